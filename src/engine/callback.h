@@ -1,0 +1,136 @@
+// The one function object of the system for callbacks that may be removed again: two callbacks are equal when they
+// call the same function on the same receiver (a script function equals itself). `CallbackList` may change while it
+// calls: a call walks the callbacks that were there when it began.
+#pragma once
+
+#include <algorithm>
+#include <concepts>
+#include <memory>
+#include <type_traits>
+#include <utility>
+#include <vector>
+
+namespace engine {
+
+// What a callback calls. The script binding derives its own kind, so that script functions compare and come back
+// as what they were.
+template <class R, class... A>
+class CallTarget {
+ public:
+  virtual ~CallTarget() = default;
+  virtual R Call(A... args) const = 0;
+  virtual bool Equals(const CallTarget& other) const { return this == &other; }
+  virtual bool HasReceiver() const { return true; }
+};
+
+template <class Signature> class Callback;
+
+template <class R, class... A>
+class Callback<R(A...)> {
+ public:
+  using Target = CallTarget<R, A...>;
+  using Signature = R(A...);
+
+  Callback() = default;
+  Callback(std::nullptr_t) {}
+  explicit Callback(std::shared_ptr<const Target> target) : _target(std::move(target)) {}
+
+  Callback(R (*function)(A...)) { if (function) _target = std::make_shared<Free>(function); }
+
+  template <class C, class Method> requires std::is_member_function_pointer_v<Method>
+  Callback(C* receiver, Method method) : _target(std::make_shared<Bound<C, Method>>(receiver, method)) {}
+
+  // A lambda equals only copies of the callback made from it.
+  template <class F>
+    requires(!std::same_as<std::decay_t<F>, Callback> && std::is_class_v<std::decay_t<F>> &&
+             std::is_invocable_r_v<R, const std::decay_t<F>&, A...>)
+  Callback(F&& function) : _target(std::make_shared<Functor<std::decay_t<F>>>(std::forward<F>(function))) {}
+
+  // Calling an empty callback does nothing and gives the neutral result.
+  R operator()(A... args) const {
+    if (_target) return _target->Call(std::forward<A>(args)...);
+    if constexpr (!std::is_void_v<R>) return R{};
+  }
+
+  explicit operator bool() const { return _target != nullptr; }
+  bool HasReceiver() const { return _target && _target->HasReceiver(); }
+  const std::shared_ptr<const Target>& GetTarget() const { return _target; }
+
+  friend bool operator==(const Callback& a, const Callback& b) {
+    return a._target == b._target || (a._target && b._target && a._target->Equals(*b._target));
+  }
+
+ private:
+  struct Free final : Target {
+    explicit Free(R (*f)(A...)) : function(f) {}
+    R Call(A... args) const override { return function(std::forward<A>(args)...); }
+    bool HasReceiver() const override { return false; }
+    bool Equals(const Target& other) const override {
+      const auto* same = dynamic_cast<const Free*>(&other);
+      return same && same->function == function;
+    }
+    R (*function)(A...);
+  };
+  template <class C, class Method>
+  struct Bound final : Target {
+    Bound(C* r, Method m) : receiver(r), method(m) {}
+    R Call(A... args) const override { return (receiver->*method)(std::forward<A>(args)...); }
+    bool Equals(const Target& other) const override {
+      const auto* same = dynamic_cast<const Bound*>(&other);
+      return same && same->receiver == receiver && same->method == method;
+    }
+    C* receiver;
+    Method method;
+  };
+  template <class F>
+  struct Functor final : Target {
+    explicit Functor(F f) : function(std::move(f)) {}
+    R Call(A... args) const override { return function(std::forward<A>(args)...); }
+    F function;
+  };
+
+  std::shared_ptr<const Target> _target;
+};
+
+template <class Signature> class CallbackList;
+
+template <class... A>
+class CallbackList<void(A...)> {
+ public:
+  using Item = Callback<void(A...)>;
+
+  void Add(Item callback) {
+    if (callback) Own().push_back(std::move(callback));
+  }
+  // Removes the last equal one; false when there is none.
+  bool Remove(const Item& callback) {
+    if (!Contains(callback)) return false;
+    auto& items = Own();
+    items.erase(std::next(std::find(items.rbegin(), items.rend(), callback)).base());
+    return true;
+  }
+  bool Contains(const Item& callback) const {
+    return _items && std::find(_items->begin(), _items->end(), callback) != _items->end();
+  }
+  void Clear() { _items.reset(); }
+  bool Empty() const { return !_items || _items->empty(); }
+  size_t Size() const { return _items ? _items->size() : 0; }
+
+  void operator()(A... args) const {
+    const auto snapshot = _items;
+    if (!snapshot) return;
+    for (const Item& item : *snapshot) item(args...);
+  }
+  // For callers that treat each callback by itself (catch, filter); holds still while the list changes.
+  std::shared_ptr<const std::vector<Item>> Snapshot() const { return _items; }
+
+ private:
+  std::vector<Item>& Own() {
+    if (!_items) _items = std::make_shared<std::vector<Item>>();
+    else if (_items.use_count() > 1) _items = std::make_shared<std::vector<Item>>(*_items);
+    return *_items;
+  }
+  std::shared_ptr<std::vector<Item>> _items;
+};
+
+}  // namespace engine

@@ -1,0 +1,43 @@
+// The one source of time. Only `Player::Frame` moves it, so a test decides when a second has passed; the headless
+// player lets real time run inside a frame as well, for work that keeps to a budget.
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+
+namespace engine {
+
+class Clock {
+ public:
+  // Since the player started, in seconds. Scaled time stands still at scale 0.
+  double Time() const { return _scaled; }
+  double UnscaledTime() const { return _unscaled; }
+  // Moves on inside a frame too, where `runsInsideFrames` is set.
+  double RealTime() const;
+
+  float DeltaTime() const { return _delta; }
+  float UnscaledDeltaTime() const { return _unscaledDelta; }
+  int64_t FrameCount() const { return _frame; }
+
+  float timeScale = 1.0f;
+  float fixedDeltaTime = 0.02f;
+
+  // Wall time: UTC in microseconds since 1970, and the device's zone.
+  int64_t UtcMicroseconds() const { return _utcAtStart + int64_t(RealTime() * 1e6); }
+  void SetUtcMicroseconds(int64_t now) { _utcAtStart = now - int64_t(RealTime() * 1e6); }
+  int utcOffsetMinutes = 0;
+
+  bool runsInsideFrames = false;
+
+  // Player only.
+  void Advance(float unscaledDelta);
+
+ private:
+  double _scaled = 0, _unscaled = 0;
+  float _delta = 0, _unscaledDelta = 0;
+  int64_t _frame = 0;
+  int64_t _utcAtStart = 0;
+  std::chrono::steady_clock::time_point _frameStart = std::chrono::steady_clock::now();
+};
+
+}  // namespace engine

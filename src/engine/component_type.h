@@ -1,0 +1,58 @@
+// What the player knows of each component class: how to make one by name ("GRUM.UMain"), which hooks it overrides,
+// and its field list. A class gets its record at first use; `Register` gives it the name that content and code call
+// it by.
+#pragma once
+
+#include <memory>
+#include <typeindex>
+
+#include "engine/component.h"
+#include "engine/fields.h"
+
+namespace engine {
+
+enum Hook : unsigned { HookFixedStep = 1, HookFrame = 2, HookLateFrame = 4 };
+
+struct ComponentType {
+  std::string name;
+  std::type_index type;
+  unsigned hooks;
+  std::unique_ptr<Component> (*make)();
+  void (*copy)(const Component& from, Component& to, const CopyMap& map);
+  void (*load)(Component& to, const Json& from, RefCodec& refs);
+  Json (*save)(const Component& from, JsonAllocator& allocator, RefCodec& refs);
+  FieldPointer (*find)(Component& component, std::string_view path);
+
+  // Gives the class its public name; again with the same name is harmless.
+  template <class T> static void Register(std::string name) { Name(Of<T>(), std::move(name)); }
+  static const ComponentType* Find(std::string_view name);
+
+  template <class T>
+  static ComponentType& Of() {
+    static ComponentType record{
+        typeid(T).name(),
+        typeid(T),
+        // An overridden hook is a member of another class than Component.
+        (Overrides(&T::OnFixedStep) ? HookFixedStep : 0u) | (Overrides(&T::OnFrame) ? HookFrame : 0u) |
+            (Overrides(&T::OnLateFrame) ? HookLateFrame : 0u),
+        [] { return std::unique_ptr<Component>(std::make_unique<T>()); },
+        [](const Component& from, Component& to, const CopyMap& map) {
+          if constexpr (fields::Listed<T>) fields::Copy(static_cast<const T&>(from), static_cast<T&>(to), map);
+        },
+        [](Component& to, const Json& from, RefCodec& refs) {
+          if constexpr (fields::Listed<T>) fields::Load(static_cast<T&>(to), from, refs);
+        },
+        [](const Component& from, JsonAllocator& allocator, RefCodec& refs) {
+          if constexpr (fields::Listed<T>) return fields::Save(static_cast<const T&>(from), allocator, refs);
+          else return Json(rapidjson::kObjectType);
+        },
+        [](Component& component, std::string_view path) { return fields::Find(static_cast<T&>(component), path); }};
+    return record;
+  }
+
+ private:
+  template <class C> static constexpr bool Overrides(void (C::*)()) { return !std::is_same_v<C, Component>; }
+  static void Name(ComponentType& type, std::string name);
+};
+
+}  // namespace engine

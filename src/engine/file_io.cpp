@@ -1,0 +1,71 @@
+#include "engine/file_io.h"
+
+#include <atomic>
+#include <cerrno>
+#include <cstring>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace engine {
+
+namespace {
+struct Descriptor {
+  int value;
+  ~Descriptor() { if (value >= 0) ::close(value); }
+};
+
+bool Fail(std::string* error) {
+  if (error) *error = std::strerror(errno);
+  return false;
+}
+
+bool WriteAll(int file, std::string_view bytes) {
+  while (!bytes.empty()) {
+    const ssize_t written = ::write(file, bytes.data(), bytes.size());
+    if (written < 0 && errno == EINTR) continue;
+    if (written < 0) return false;
+    bytes.remove_prefix(size_t(written));
+  }
+  return true;
+}
+}  // namespace
+
+std::optional<std::string> ReadFile(const std::filesystem::path& path, std::string* error) {
+  const Descriptor file{::open(path.c_str(), O_RDONLY | O_CLOEXEC)};
+  struct stat info;
+  if (file.value < 0 || ::fstat(file.value, &info) != 0) {
+    Fail(error);
+    return std::nullopt;
+  }
+  // The size is a hint: a file may grow while it is read, and some report none.
+  std::string bytes(size_t(info.st_size) + 1, '\0');
+  size_t length = 0;
+  for (;;) {
+    const ssize_t got = ::read(file.value, bytes.data() + length, bytes.size() - length);
+    if (got < 0 && errno == EINTR) continue;
+    if (got < 0) {
+      Fail(error);
+      return std::nullopt;
+    }
+    if (got == 0) break;
+    length += size_t(got);
+    if (length == bytes.size()) bytes.resize(bytes.size() * 2);
+  }
+  bytes.resize(length);
+  return bytes;
+}
+
+bool ReplaceFile(const std::filesystem::path& path, std::string_view bytes, std::string* error) {
+  static std::atomic<unsigned> serial{0};
+  const std::string temporary = path.string() + ".new" + std::to_string(::getpid()) + "_" + std::to_string(++serial);
+  const Descriptor file{::open(temporary.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644)};
+  if (file.value < 0) return Fail(error);
+  if (WriteAll(file.value, bytes) && ::fsync(file.value) == 0 && ::rename(temporary.c_str(), path.c_str()) == 0)
+    return true;
+  Fail(error);
+  ::unlink(temporary.c_str());
+  return false;
+}
+
+}  // namespace engine

@@ -1,0 +1,89 @@
+// The value types of scenes: vectors, rotations, colours, rectangles. 32-bit floats throughout, since files,
+// scripts and peers see them. Left-handed, y up; angles in degrees.
+#pragma once
+
+#include <cmath>
+#include <numbers>
+
+namespace engine {
+
+inline constexpr float Deg2Rad = std::numbers::pi_v<float> / 180.0f;
+inline constexpr float Rad2Deg = 180.0f / std::numbers::pi_v<float>;
+
+struct Vector2 {
+  float x = 0, y = 0;
+  static void Fields(auto& f) { f("x", &Vector2::x); f("y", &Vector2::y); }
+  friend bool operator==(const Vector2&, const Vector2&) = default;
+  friend Vector2 operator+(Vector2 a, Vector2 b) { return {a.x + b.x, a.y + b.y}; }
+  friend Vector2 operator-(Vector2 a, Vector2 b) { return {a.x - b.x, a.y - b.y}; }
+  friend Vector2 operator*(Vector2 a, float s) { return {a.x * s, a.y * s}; }
+  float Length() const { return std::sqrt(x * x + y * y); }
+};
+
+struct Vector3 {
+  float x = 0, y = 0, z = 0;
+  static void Fields(auto& f) { f("x", &Vector3::x); f("y", &Vector3::y); f("z", &Vector3::z); }
+  friend bool operator==(const Vector3&, const Vector3&) = default;
+  friend Vector3 operator+(Vector3 a, Vector3 b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
+  friend Vector3 operator-(Vector3 a, Vector3 b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
+  friend Vector3 operator-(Vector3 a) { return {-a.x, -a.y, -a.z}; }
+  friend Vector3 operator*(Vector3 a, float s) { return {a.x * s, a.y * s, a.z * s}; }
+  float Length() const { return std::sqrt(x * x + y * y + z * z); }
+};
+
+inline Vector3 Scale(Vector3 a, Vector3 b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
+inline float Dot(Vector3 a, Vector3 b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
+inline Vector3 Cross(Vector3 a, Vector3 b) {
+  return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
+}
+
+struct Vector4 {
+  float x = 0, y = 0, z = 0, w = 0;
+  static void Fields(auto& f) {
+    f("x", &Vector4::x); f("y", &Vector4::y); f("z", &Vector4::z); f("w", &Vector4::w);
+  }
+  friend bool operator==(const Vector4&, const Vector4&) = default;
+};
+
+struct Color {
+  float r = 0, g = 0, b = 0, a = 1;
+  static void Fields(auto& f) { f("r", &Color::r); f("g", &Color::g); f("b", &Color::b); f("a", &Color::a); }
+  friend bool operator==(const Color&, const Color&) = default;
+};
+
+struct Rect {
+  float x = 0, y = 0, width = 0, height = 0;
+  static void Fields(auto& f) {
+    f("x", &Rect::x); f("y", &Rect::y); f("width", &Rect::width); f("height", &Rect::height);
+  }
+  friend bool operator==(const Rect&, const Rect&) = default;
+  bool Contains(Vector2 p) const { return p.x >= x && p.x < x + width && p.y >= y && p.y < y + height; }
+};
+
+struct Quaternion {
+  float x = 0, y = 0, z = 0, w = 1;
+  static void Fields(auto& f) {
+    f("x", &Quaternion::x); f("y", &Quaternion::y); f("z", &Quaternion::z); f("w", &Quaternion::w);
+  }
+  friend bool operator==(const Quaternion&, const Quaternion&) = default;
+
+  friend Quaternion operator*(const Quaternion& a, const Quaternion& b) {
+    return {a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y, a.w * b.y + a.y * b.w + a.z * b.x - a.x * b.z,
+            a.w * b.z + a.z * b.w + a.x * b.y - a.y * b.x, a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z};
+  }
+  friend Vector3 operator*(const Quaternion& q, Vector3 v) {
+    const Vector3 u{q.x, q.y, q.z};
+    const Vector3 t = Cross(u, v) * 2.0f;
+    return v + t * q.w + Cross(u, t);
+  }
+  Quaternion Inverse() const { return {-x, -y, -z, w}; }
+  Quaternion Normalized() const;
+
+  // Turns about z, then x, then y.
+  static Quaternion FromEuler(Vector3 degrees);
+  // Each angle in [0, 360).
+  Vector3 ToEuler() const;
+  static Quaternion AngleAxis(float degrees, Vector3 axis);
+};
+
+}  // namespace engine

@@ -1,0 +1,200 @@
+#include "engine/player.h"
+
+#include <algorithm>
+#include <cassert>
+#include <chrono>
+#include <ctime>
+
+#include "engine/console.h"
+
+namespace engine {
+
+static Player* current = nullptr;
+
+Player::Player(PlayerOptions given) : preferences(given.persistentPath / "preferences.json"), options(std::move(given)) {
+  assert(!current && "one player at a time");
+  current = this;
+  Console::ClaimMainThread();
+  using namespace std::chrono;
+  clock.SetUtcMicroseconds(duration_cast<microseconds>(system_clock::now().time_since_epoch()).count());
+  const std::time_t now = std::time(nullptr);
+  std::tm local{};
+  localtime_r(&now, &local);
+  clock.utcOffsetMinutes = int(local.tm_gmtoff / 60);
+}
+
+Player::~Player() {
+  DestroyAll(true);
+  routines.StopAll();
+  _graveyard.clear();
+  current = nullptr;
+}
+
+Player& Player::Current() {
+  assert(current);
+  return *current;
+}
+bool Player::Exists() { return current != nullptr; }
+
+void Player::Steps::Remove(Component* component) {
+  const auto found = std::find(components.begin(), components.end(), component);
+  if (found == components.end()) return;
+  *found = nullptr;
+  holes = true;
+}
+
+void Player::Steps::Call(void (Component::*step)()) {
+  const size_t count = components.size();
+  for (size_t i = 0; i < count; ++i)
+    if (Component* component = components[i]; component && component->_started) (component->*step)();
+  if (holes) std::erase(components, nullptr);
+  holes = false;
+}
+
+void Player::Subscribe(Component& component) {
+  if (!component._started) _toStart.push_back(&component);
+  const unsigned hooks = component.Type().hooks;
+  if (hooks & HookFixedStep) _fixedSteps.components.push_back(&component);
+  if (hooks & HookFrame) _frameSteps.components.push_back(&component);
+  if (hooks & HookLateFrame) _lateSteps.components.push_back(&component);
+}
+
+void Player::Unsubscribe(Component& component) {
+  if (!component._started) std::replace(_toStart.begin(), _toStart.end(), &component, static_cast<Component*>(nullptr));
+  const unsigned hooks = component.Type().hooks;
+  if (hooks & HookFixedStep) _fixedSteps.Remove(&component);
+  if (hooks & HookFrame) _frameSteps.Remove(&component);
+  if (hooks & HookLateFrame) _lateSteps.Remove(&component);
+}
+
+void Player::StartPending() {
+  for (size_t i = 0; i < _toStart.size(); ++i)
+    if (Component* component = _toStart[i]) component->Start();
+  _toStart.clear();
+}
+
+void Player::Frame(float seconds) {
+  clock.Advance(seconds);
+
+  std::vector<std::function<void()>> posted;
+  {
+    std::lock_guard lock(_postLock);
+    posted.swap(_posted);
+  }
+  for (const auto& call : posted) call();
+
+  for (size_t i = 0, count = _operations.size(); i < count; ++i) AsyncOperationPtr(_operations[i])->Step();
+  std::erase_if(_operations, [](const auto& operation) { return operation->IsDone(); });
+
+  StartPending();
+  while (_fixedTime + clock.fixedDeltaTime <= clock.Time()) {
+    _fixedTime += clock.fixedDeltaTime;
+    _fixedSteps.Call(&Component::OnFixedStep);
+  }
+  StartPending();
+  _frameSteps.Call(&Component::OnFrame);
+  routines.RunFrame();
+  animation();
+  _lateSteps.Call(&Component::OnLateFrame);
+  DestroyPending();
+  rendering();
+  routines.RunEndOfFrame();
+  _graveyard.clear();
+}
+
+void Player::DestroyPending() {
+  for (size_t i = 0; i < _toDestroy.size(); ++i) GameObject::DestroyNow(_toDestroy[i].Target());
+  _toDestroy.clear();
+}
+
+void Player::Post(std::function<void()> call) {
+  std::lock_guard lock(_postLock);
+  _posted.push_back(std::move(call));
+}
+
+void Player::Run(AsyncOperationPtr operation) { _operations.push_back(std::move(operation)); }
+
+void Player::DefineScene(std::string name, std::function<void()> build) {
+  _scenes[std::move(name)] = std::move(build);
+}
+
+AsyncOperationPtr Player::LoadScene(std::string_view name) {
+  const auto scene = _scenes.find(name);
+  if (scene == _scenes.end()) {
+    Console::Error("no scene \"" + std::string(name) + "\"");
+    return nullptr;
+  }
+  struct Load final : AsyncOperation {
+    Load(Player& p, std::string n, std::function<void()> b) : player(p), name(std::move(n)), build(std::move(b)) {}
+    bool Poll() override {
+      player.DestroyAll(false);
+      player._sceneName = name;
+      build();
+      return true;
+    }
+    Player& player;
+    std::string name;
+    std::function<void()> build;
+  };
+  auto load = std::make_shared<Load>(*this, scene->first, scene->second);
+  Run(load);
+  return load;
+}
+
+void Player::DestroyAll(bool persistentToo) {
+  // A destroy hook may create or destroy further roots.
+  for (size_t i = 0; i < _roots.size();) {
+    GameObject* root = _roots[i].get();
+    if (persistentToo || !root->_persistent) {
+      GameObject::DestroyNow(root);
+      if (i < _roots.size() && _roots[i].get() == root) ++i;
+    } else {
+      ++i;
+    }
+  }
+}
+
+GameObject* Player::Find(std::string_view path) const {
+  const size_t slash = path.find('/');
+  if (slash != path.npos) {
+    for (const auto& root : _roots) {
+      if (!root->ActiveInHierarchy() || root->Name() != path.substr(0, slash)) continue;
+      Transform* found = root->GetTransform().Find(path.substr(slash + 1));
+      if (found && found->Owner().ActiveInHierarchy()) return &found->Owner();
+    }
+    return nullptr;
+  }
+  const GameObject* found = nullptr;
+  for (const auto& root : _roots) {
+    root->Visit([&](const GameObject& object) { if (!found && object.Name() == path) found = &object; }, false);
+    if (found) break;
+  }
+  return const_cast<GameObject*>(found);
+}
+
+bool Player::SendMessage(std::string_view object, std::string_view message, std::string_view text) {
+  GameObject* receiver = Find(object);
+  return receiver && receiver->SendMessage(message, text);
+}
+
+void Player::ForEachComponent(const std::function<void(Component&)>& call) {
+  std::vector<Ref<Component>> components;
+  for (const auto& root : _roots)
+    root->Visit([&](const GameObject& object) {
+      for (const auto& component : object.Components())
+        if (component->_created) components.push_back(component.get());
+    }, false);
+  for (const auto& component : components)
+    if (component) call(*component);
+}
+
+void Player::Focus(bool focus) { ForEachComponent([=](Component& c) { c.OnFocus(focus); }); }
+void Player::Pause(bool pause) { ForEachComponent([=](Component& c) { c.OnPause(pause); }); }
+void Player::LowMemory() { ForEachComponent([](Component& c) { c.OnLowMemory(); }); }
+void Player::Quit() {
+  if (_hasQuit) return;
+  _hasQuit = true;
+  ForEachComponent([](Component& c) { c.OnQuit(); });
+}
+
+}  // namespace engine

@@ -1,0 +1,109 @@
+// The player beneath the system. It owns the scene, the clock and the routines, and `Frame` is the only way time
+// passes. One player exists at a time; `Player::Current()` reaches it.
+//
+// A frame: calls posted by other threads, asynchronous operations, starts, fixed steps, frame steps, routines,
+// animation, after-frame steps, end-of-frame destruction, rendering, routines that wait for the end of the frame.
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "engine/clock.h"
+#include "engine/game_object.h"
+#include "engine/preferences.h"
+#include "engine/routine.h"
+
+namespace engine {
+
+struct PlayerOptions {
+  std::filesystem::path persistentPath = "persistent";  // writable, survives updates
+  std::filesystem::path packagePath = "package";        // the installed application's own files, read-only
+};
+
+class Player {
+ public:
+  explicit Player(PlayerOptions options = {});
+  ~Player();
+  Player(const Player&) = delete;
+  Player& operator=(const Player&) = delete;
+
+  static Player& Current();
+  static bool Exists();
+
+  void Frame(float seconds);
+
+  Clock clock;
+  RoutineScheduler routines;
+  Preferences preferences;
+  const PlayerOptions options;
+
+  // Extra work at fixed places of the frame, for the engine's own parts.
+  CallbackList<void()> animation, rendering;
+
+  // From any thread: runs on the main thread at the start of the next frame, in order.
+  void Post(std::function<void()> call);
+  // Polls the operation each frame until it ends.
+  void Run(AsyncOperationPtr operation);
+
+  // Scenes are built by code. A load ends in a later frame: what is not persistent is destroyed, then the scene is
+  // built. An unknown name gives an error line and null.
+  void DefineScene(std::string name, std::function<void()> build);
+  AsyncOperationPtr LoadScene(std::string_view name);
+  const std::string& SceneName() const { return _sceneName; }
+
+  // Active objects only; by name anywhere, or by slash path from a root.
+  GameObject* Find(std::string_view nameOrPath) const;
+  // False when no such object is there or none of its components understood.
+  bool SendMessage(std::string_view object, std::string_view message, std::string_view text = {});
+  const std::vector<std::unique_ptr<GameObject>>& Roots() const { return _roots; }
+
+  void Focus(bool focus);
+  void Pause(bool pause);
+  void LowMemory();
+  // Tells every component; the host's loop asks `HasQuit`.
+  void Quit();
+  bool HasQuit() const { return _hasQuit; }
+
+  // Counted stand-in for a full collection of the runtime.
+  int collections = 0;
+
+ private:
+  friend class GameObject;
+  friend class Transform;
+  friend class Component;
+
+  // Components whose step is called each frame. Removal leaves a hole, so that a pass may change the list.
+  struct Steps {
+    std::vector<Component*> components;
+    bool holes = false;
+    void Remove(Component* component);
+    void Call(void (Component::*step)());
+  };
+  void Subscribe(Component& component);
+  void Unsubscribe(Component& component);
+  void StartPending();
+  void DestroyPending();
+  void ForEachComponent(const std::function<void(Component&)>& call);
+  void DestroyAll(bool persistentToo);
+
+  std::vector<std::unique_ptr<GameObject>> _roots;
+  Steps _fixedSteps, _frameSteps, _lateSteps;
+  std::vector<Component*> _toStart;
+  std::vector<AnyRef> _toDestroy;
+  std::vector<std::unique_ptr<Object>> _graveyard;  // dead, but perhaps still on the call stack
+  std::vector<AsyncOperationPtr> _operations;
+  std::map<std::string, std::function<void()>, std::less<>> _scenes;
+  std::string _sceneName;
+  double _fixedTime = 0;
+  bool _hasQuit = false;
+
+  std::mutex _postLock;
+  std::vector<std::function<void()>> _posted;
+};
+
+}  // namespace engine

@@ -1,0 +1,45 @@
+// Key-value store that outlives the process: a JSON file, replaced as a whole. A damaged file counts as empty.
+#pragma once
+
+#include <filesystem>
+#include <map>
+#include <string>
+#include <string_view>
+#include <variant>
+
+namespace engine {
+
+class Preferences {
+ public:
+  explicit Preferences(std::filesystem::path file);
+  ~Preferences() { Save(); }
+
+  int GetInt(std::string_view key, int fallback = 0) const { return Get(key, fallback); }
+  float GetFloat(std::string_view key, float fallback = 0) const { return Get(key, fallback); }
+  std::string GetString(std::string_view key, std::string fallback = {}) const { return Get(key, std::move(fallback)); }
+  void SetInt(std::string key, int value) { Set(std::move(key), value); }
+  void SetFloat(std::string key, float value) { Set(std::move(key), value); }
+  void SetString(std::string key, std::string value) { Set(std::move(key), std::move(value)); }
+
+  bool HasKey(std::string_view key) const { return _values.contains(key); }
+  void DeleteKey(std::string_view key);
+  void DeleteAll();
+  // False, and an error line, when the file could not be written; the old one stays.
+  bool Save();
+
+ private:
+  using Value = std::variant<int, float, std::string>;
+  template <class T>
+  T Get(std::string_view key, T fallback) const {
+    const auto found = _values.find(key);
+    const T* value = found == _values.end() ? nullptr : std::get_if<T>(&found->second);
+    return value ? *value : std::move(fallback);
+  }
+  void Set(std::string key, Value value);
+
+  std::filesystem::path _file;
+  std::map<std::string, Value, std::less<>> _values;
+  bool _changed = false;
+};
+
+}  // namespace engine

@@ -1,0 +1,104 @@
+#include "engine/transform.h"
+
+#include <algorithm>
+
+#include "engine/player.h"
+
+namespace engine {
+
+Vector3 Transform::TransformPoint(Vector3 point) const {
+  for (const Transform* at = this; at; at = at->_parent)
+    point = at->localPosition + at->localRotation * Scale(point, at->localScale);
+  return point;
+}
+
+Vector3 Transform::InverseTransformPoint(Vector3 world) const {
+  if (_parent) world = _parent->InverseTransformPoint(world);
+  const Vector3 point = localRotation.Inverse() * (world - localPosition);
+  const auto divide = [](float a, float b) { return b == 0 ? 0.0f : a / b; };
+  return {divide(point.x, localScale.x), divide(point.y, localScale.y), divide(point.z, localScale.z)};
+}
+
+Vector3 Transform::Position() const { return _parent ? _parent->TransformPoint(localPosition) : localPosition; }
+void Transform::SetPosition(Vector3 world) { localPosition = _parent ? _parent->InverseTransformPoint(world) : world; }
+
+Quaternion Transform::Rotation() const { return _parent ? _parent->Rotation() * localRotation : localRotation; }
+void Transform::SetRotation(const Quaternion& world) {
+  localRotation = _parent ? (_parent->Rotation().Inverse() * world).Normalized() : world;
+}
+
+Vector3 Transform::LossyScale() const { return _parent ? Scale(_parent->LossyScale(), localScale) : localScale; }
+
+std::vector<std::unique_ptr<GameObject>>& Transform::Siblings() const {
+  return _parent ? _parent->_children : Player::Current()._roots;
+}
+
+std::unique_ptr<GameObject> Transform::Detach() {
+  auto& siblings = Siblings();
+  const auto found = std::find_if(siblings.begin(), siblings.end(), [&](const auto& o) { return o.get() == &Owner(); });
+  if (found == siblings.end()) return nullptr;
+  auto self = std::move(*found);
+  siblings.erase(found);
+  return self;
+}
+
+void Transform::SetParent(Transform* parent, bool worldPositionStays) {
+  if (parent == _parent || (parent && parent->IsChildOf(*this))) return;
+  const Vector3 position = Position(), scale = LossyScale();
+  const Quaternion rotation = Rotation();
+
+  auto self = Detach();
+  if (!self) return;  // a template's root belongs to its owner
+  _parent = parent;
+  Siblings().push_back(std::move(self));
+  if (worldPositionStays) {
+    SetPosition(position);
+    SetRotation(rotation);
+    const Vector3 outer = parent ? parent->LossyScale() : Vector3{1, 1, 1};
+    const auto divide = [](float a, float b) { return b == 0 ? 0.0f : a / b; };
+    localScale = {divide(scale.x, outer.x), divide(scale.y, outer.y), divide(scale.z, outer.z)};
+  }
+  Owner().RefreshActivity(parent ? parent->Owner().ActiveInHierarchy() : !Owner().IsTemplate());
+}
+
+Transform& Transform::Root() {
+  Transform* at = this;
+  while (at->_parent) at = at->_parent;
+  return *at;
+}
+
+Transform* Transform::GetChild(int index) const {
+  return index >= 0 && index < ChildCount() ? &_children[size_t(index)]->GetTransform() : nullptr;
+}
+
+int Transform::SiblingIndex() const {
+  const auto& siblings = Siblings();
+  const auto found = std::find_if(siblings.begin(), siblings.end(), [&](const auto& o) { return o.get() == &Owner(); });
+  return found == siblings.end() ? 0 : int(found - siblings.begin());
+}
+
+void Transform::SetSiblingIndex(int index) {
+  auto self = Detach();
+  if (!self) return;
+  auto& siblings = Siblings();
+  siblings.insert(siblings.begin() + std::clamp(index, 0, int(siblings.size())), std::move(self));
+}
+
+bool Transform::IsChildOf(const Transform& other) const {
+  for (const Transform* at = this; at; at = at->_parent)
+    if (at == &other) return true;
+  return false;
+}
+
+Transform* Transform::Find(std::string_view path) const {
+  const size_t slash = path.find('/');
+  const std::string_view head = path.substr(0, slash);
+  for (const auto& child : _children) {
+    if (child->Name() != head) continue;
+    if (slash == path.npos) return &child->GetTransform();
+    if (Transform* found = child->GetTransform().Find(path.substr(slash + 1))) return found;
+  }
+  return nullptr;
+}
+
+}  // namespace engine

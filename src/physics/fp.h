@@ -4,7 +4,7 @@
 // part of what they agree on. Floating point appears only in the conversions.
 #pragma once
 
-#include <bit>
+#include <array>
 #include <concepts>
 #include <cstdint>
 #include <limits>
@@ -19,7 +19,7 @@ template <std::floating_point T>
 constexpr std::int64_t RawFromFloat(T value) {
   const T scaled = value * T(0x1p32);
   if (scaled != scaled) return 0;
-  // Peers turn an overflow of the product into the smallest value, whatever its sign.
+  // Peers turn an overflow of the product into the smallest value, not the largest.
   if (scaled > std::numeric_limits<T>::max()) return std::numeric_limits<std::int64_t>::min();
   if (scaled >= T(0x1p63)) return std::numeric_limits<std::int64_t>::max();
   if (scaled <= T(-0x1p63)) return std::numeric_limits<std::int64_t>::min();
@@ -36,7 +36,7 @@ class FP {
 
   static constexpr int LUT_SIZE = 6433;
   // Sines of LUT_SIZE angles from 0 to a quarter turn, as raw values.
-  static const std::int64_t SinLut[LUT_SIZE];
+  static const std::array<std::int64_t, LUT_SIZE> SinLut;
 
   constexpr FP() = default;
   // An integer of up to 32 bits is a number; one of 64 bits is a raw value.

@@ -15,11 +15,14 @@ void AnyRef::Release() {
 
 Object::Object() : _anchor(new Anchor{this}), _instanceId(nextInstanceId++) {}
 
-Object::~Object() {
-  _anchor->object = nullptr;
-  if (_anchor->holders == 0) delete _anchor;
-}
+Object::~Object() { Forget(); }
 
-void Object::Forget() { _anchor->object = nullptr; }
+// The last holder frees the anchor, perhaps before this object's memory goes: it is not touched again.
+void Object::Forget() {
+  Anchor* anchor = std::exchange(_anchor, nullptr);
+  if (!anchor) return;
+  anchor->object = nullptr;
+  if (anchor->holders == 0) delete anchor;
+}
 
 }  // namespace engine

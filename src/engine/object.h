@@ -20,7 +20,7 @@ class Object {
 
   // Unique within the process and never reused.
   int InstanceId() const { return _instanceId; }
-  uint32_t Holders() const { return _anchor->holders; }
+  uint32_t Holders() const { return _anchor ? _anchor->holders : 0; }
 
  protected:
   // From here on every Ref reads as missing; the memory may live on until the frame ends.
@@ -28,7 +28,7 @@ class Object {
 
  private:
   friend class AnyRef;
-  Anchor* _anchor;
+  Anchor* _anchor;  // null once forgotten
   std::string _name;
   int _instanceId;
 };

@@ -1,0 +1,94 @@
+#include "physics/contact.h"
+
+#include <algorithm>
+
+#include "physics/world.h"
+
+namespace physics {
+
+void Contact::Initialize(Fixture& fixtureA, std::int32_t indexA, Fixture& fixtureB, std::int32_t indexB) {
+  Flags = EnabledFlag;
+  FixtureA = &fixtureA;
+  FixtureB = &fixtureB;
+  BodyA = fixtureA._body;
+  BodyB = fixtureB._body;
+  ShapeA = fixtureA._shape.get();
+  ShapeB = fixtureB._shape.get();
+  ChildIndexA = indexA;
+  ChildIndexB = indexB;
+  ProxyIdA = fixtureA._proxies[indexA].ProxyId;
+  ProxyIdB = fixtureB._proxies[indexB].ProxyId;
+  ToiCount = 0;
+  Friction = FP::Sqrt(fixtureA.Friction * fixtureB.Friction);
+  Restitution = FP::Max(fixtureA.Restitution, fixtureB.Restitution);
+  RestitutionThreshold = FP::Min(fixtureA.RestitutionThreshold, fixtureB.RestitutionThreshold);
+  TangentSpeed = FP::Zero;
+}
+
+void Contact::Reset() {
+  Flags = 0;
+  FixtureA = FixtureB = nullptr;
+  BodyA = BodyB = nullptr;
+  ShapeA = ShapeB = nullptr;
+  ProxyIdA = ProxyIdB = BroadPhase::NullProxy;
+  ChildIndexA = ChildIndexB = 0;
+  ToiCount = 0;
+  Toi = Friction = Restitution = RestitutionThreshold = TangentSpeed = FP::Zero;
+  Manifold = physics::Manifold();
+  NodeA = NodeB = {};
+  _ending = false;
+}
+
+void Contact::SetEnabled(bool value) { Flags = value ? Flags | EnabledFlag : Flags & ~EnabledFlag; }
+
+void Contact::FlagForFiltering() {
+  Flags |= FilterFlag;
+  if (Slot >= 0) BodyA->World()->ContactManager.ContactList.Mark(ContactManager::Active, Slot);
+}
+
+void Contact::GetWorldManifold(WorldManifold& worldManifold) const {
+  worldManifold = {};
+  if (!BodyA || !BodyB) return;
+  worldManifold.Initialize(Manifold, BodyA->Transform, ShapeA->Radius, BodyB->Transform, ShapeB->Radius);
+}
+
+void Contact::Update(ContactManager& manager) {
+  const physics::Manifold oldManifold = Manifold;
+  Flags |= EnabledFlag;
+  const bool wasTouching = IsTouching();
+  const bool sensor = FixtureA->_isSensor || FixtureB->_isSensor;
+  const Transform& xfA = BodyA->Transform;
+  const Transform& xfB = BodyB->Transform;
+
+  bool touching;
+  if (sensor) {
+    touching = CollisionUtils::TestOverlap(*ShapeA, ChildIndexA, *ShapeB, ChildIndexB, xfA, xfB);
+    Manifold.PointCount = 0;
+  } else {
+    Evaluate(Manifold, xfA, xfB);
+    touching = Manifold.PointCount > 0;
+    for (int i = 0; i < Manifold.PointCount; ++i) {
+      ManifoldPoint& point = Manifold.Points[i];
+      point.NormalImpulse = point.TangentImpulse = FP::Zero;
+      for (int j = 0; j < oldManifold.PointCount; ++j) {
+        const ManifoldPoint& old = oldManifold.Points[j];
+        if (old.Id.Key() != point.Id.Key()) continue;
+        point.NormalImpulse = old.NormalImpulse;
+        point.TangentImpulse = old.TangentImpulse;
+        break;
+      }
+    }
+    if (touching != wasTouching) {
+      BodyA->SetIsAwake(true);
+      BodyB->SetIsAwake(true);
+    }
+  }
+  Flags = touching ? Flags | TouchingFlag : Flags & ~TouchingFlag;
+
+  // Asked for anew each time: a callback may take the listener away.
+  if (manager.ContactListener && touching && !wasTouching) manager.ContactListener->BeginContact(*this);
+  if (manager.ContactListener && wasTouching && !touching) manager.ContactListener->EndContact(*this);
+  if (manager.ContactListener && !sensor && touching) manager.ContactListener->PreSolve(*this, oldManifold);
+}
+
+}  // namespace physics

@@ -1,0 +1,82 @@
+// A contact stands for two fixture children whose boxes overlap and keeps where they touch. Listeners receive
+// contacts during a callback and must not keep them: the manager recycles them.
+#pragma once
+
+#include <cstdint>
+
+#include "physics/collision.h"
+#include "physics/fixture.h"
+
+namespace physics {
+
+class Contact;
+class ContactManager;
+class IContactListener;
+
+struct ContactEdge {
+  Body* Other = nullptr;
+  physics::Contact* Contact = nullptr;
+  ContactEdge* Previous = nullptr;
+  ContactEdge* Next = nullptr;
+};
+
+struct ContactImpulse {
+  FixedArray2<FP> NormalImpulses;
+  FixedArray2<FP> TangentImpulses;
+  std::int32_t Count = 0;
+};
+
+enum ContactFlag : std::int32_t {
+  IslandFlag = 1,
+  TouchingFlag = 2,
+  EnabledFlag = 4,
+  FilterFlag = 8,
+  BulletHitFlag = 16,
+  ToiFlag = 32,
+  WaitingFlag = 64,
+};
+
+class Contact {
+ public:
+  virtual ~Contact() = default;
+
+  std::int32_t Flags = 0;
+  std::int32_t Slot = -1;  // place in the manager's list
+  // The fixtures' bodies, shapes and proxies at hand, because every step asks for them.
+  Body* BodyA = nullptr;
+  Body* BodyB = nullptr;
+  std::int32_t ProxyIdA = -1, ProxyIdB = -1;
+  std::int32_t ChildIndexA = 0, ChildIndexB = 0;
+  std::int32_t ToiCount = 0;  // sub-steps that this contact caused in the current step
+  FP Toi;
+  const Shape* ShapeA = nullptr;
+  const Shape* ShapeB = nullptr;
+  Fixture* FixtureA = nullptr;
+  Fixture* FixtureB = nullptr;
+  FP Friction, Restitution, RestitutionThreshold, TangentSpeed;
+  physics::Manifold Manifold;
+  ContactEdge NodeA, NodeB;
+
+  bool IsTouching() const { return Flags & TouchingFlag; }
+  bool IsEnabled() const { return Flags & EnabledFlag; }
+  bool IsWaiting() const { return Flags & WaitingFlag; }
+  // A contact disabled from PreSolve is left out of this step; its next update enables it again.
+  void SetEnabled(bool value);
+  void FlagForFiltering();
+  void GetWorldManifold(WorldManifold& worldManifold) const;
+
+ private:
+  friend class ContactManager;
+  friend class World;
+  template <class ContactClass>
+  friend class ContactFactory;
+
+  void Initialize(Fixture& fixtureA, std::int32_t indexA, Fixture& fixtureB, std::int32_t indexB);
+  void Reset();
+  void Update(ContactManager& manager);
+  virtual void Evaluate(physics::Manifold& manifold, const Transform& xfA, const Transform& xfB) const = 0;
+
+  bool _ending = false;  // its EndContact is being reported
+};
+
+}  // namespace physics

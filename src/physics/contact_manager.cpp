@@ -1,0 +1,147 @@
+#include "physics/contact_manager.h"
+
+#include <string>
+
+#include "physics/world.h"
+
+namespace physics {
+
+namespace {
+
+const char* Name(ShapeType type) {
+  constexpr const char* names[] = {"Circle", "Edge", "Polygon", "Chain", "Ellipse"};
+  return names[static_cast<int>(type)];
+}
+
+bool IsActive(const Body& body) { return body.IsAwake() && body.BodyType() != BodyType::StaticBody; }
+
+}  // namespace
+
+bool DefaultContactFilter::ShouldCollide(Fixture& fixtureA, Fixture& fixtureB) {
+  const Filter& a = fixtureA.Filter();
+  const Filter& b = fixtureB.Filter();
+  if (a.GroupIndex == b.GroupIndex && a.GroupIndex != 0) return a.GroupIndex > 0;
+  return (a.MaskBits & b.CategoryBits) != 0 && (a.CategoryBits & b.MaskBits) != 0;
+}
+
+ContactManager::ContactManager() {
+  using enum ShapeType;
+  Register<CircleContact>(Circle, Circle);
+  Register<PolygonAndCircleContact>(Polygon, Circle);
+  Register<PolygonContact>(Polygon, Polygon);
+  Register<EdgeAndCircleContact>(Edge, Circle);
+  Register<EdgeAndPolygonContact>(Edge, Polygon);
+  Register<ChainAndCircleContact>(Chain, Circle);
+  Register<ChainAndPolygonContact>(Chain, Polygon);
+  Register<EllipseContact>(Ellipse, Ellipse);
+  // An ellipse is always the second fixture.
+  Register<PolygonAndEllipseContact>(Polygon, Ellipse);
+  Register<CircleAndEllipseContact>(Circle, Ellipse);
+  Register<EdgeAndEllipseContact>(Edge, Ellipse);
+  Register<ChainAndEllipseContact>(Chain, Ellipse);
+}
+
+template <class ContactClass>
+void ContactManager::Register(ShapeType typeA, ShapeType typeB) {
+  _factories.push_back(std::make_unique<ContactFactory<ContactClass>>());
+  Registered(typeB, typeA) = {_factories.back().get(), false};
+  Registered(typeA, typeB) = {_factories.back().get(), true};
+}
+
+Contact& ContactManager::CreateContact(Fixture& fixtureA, std::int32_t indexA, Fixture& fixtureB,
+                                       std::int32_t indexB) {
+  const ContactRegister& entry = Registered(fixtureA.ShapeType(), fixtureB.ShapeType());
+  if (!entry.Factory)
+    throw NullReferenceError(std::string(Name(fixtureA.ShapeType())) + " can not contact to " +
+                             Name(fixtureB.ShapeType()));
+  return entry.Primary ? entry.Factory->Create(fixtureA, indexA, fixtureB, indexB)
+                       : entry.Factory->Create(fixtureB, indexB, fixtureA, indexA);
+}
+
+bool ContactManager::Refused(Fixture& fixtureA, Fixture& fixtureB) {
+  return !fixtureB._body->ShouldCollide(*fixtureA._body) ||
+         (ContactFilter && !ContactFilter->ShouldCollide(fixtureA, fixtureB));
+}
+
+void ContactManager::AddPairCallback(void* proxyUserDataA, void* proxyUserDataB) {
+  const FixtureProxy& proxyA = *static_cast<FixtureProxy*>(proxyUserDataA);
+  const FixtureProxy& proxyB = *static_cast<FixtureProxy*>(proxyUserDataB);
+  Fixture& fixtureA = *proxyA.Fixture;
+  Fixture& fixtureB = *proxyB.Fixture;
+  Body& bodyA = *fixtureA._body;
+  Body& bodyB = *fixtureB._body;
+  if (&bodyA == &bodyB) return;
+
+  // A contact of the two stands in both lists; the ground's may be very long.
+  const Body& shorter = bodyA.ContactEdges.Count() < bodyB.ContactEdges.Count() ? bodyA : bodyB;
+  for (const ContactEdge* edge = shorter.ContactEdges.First(); edge; edge = edge->Next) {
+    const Contact& contact = *edge->Contact;
+    if ((contact.ProxyIdA == proxyA.ProxyId && contact.ProxyIdB == proxyB.ProxyId) ||
+        (contact.ProxyIdA == proxyB.ProxyId && contact.ProxyIdB == proxyA.ProxyId))
+      return;
+  }
+  if (Refused(fixtureA, fixtureB)) return;
+
+  Contact& contact = CreateContact(fixtureA, proxyA.ChildIndex, fixtureB, proxyB.ChildIndex);
+  ContactList.Add(&contact);
+  ContactList.Mark(Active, contact.Slot);
+  contact.NodeA = {contact.BodyB, &contact};
+  contact.BodyA->ContactEdges.AddFirst(contact.NodeA);
+  contact.NodeB = {contact.BodyA, &contact};
+  contact.BodyB->ContactEdges.AddFirst(contact.NodeB);
+}
+
+void ContactManager::Collide() {
+  for (int slot = ContactList.Before(Active, ContactList.End()); slot >= 0; slot = ContactList.Before(Active, slot)) {
+    Contact& contact = *ContactList[slot];
+    if (contact.Flags & FilterFlag) {
+      if (Refused(*contact.FixtureA, *contact.FixtureB)) {
+        Destroy(contact);
+        continue;
+      }
+      contact.Flags &= ~FilterFlag;
+    }
+    if (!IsActive(*contact.BodyA) && !IsActive(*contact.BodyB)) {
+      if (!(contact.Flags & (IslandFlag | ToiFlag)) && contact.ToiCount == 0) ContactList.Unmark(Active, slot);
+      continue;
+    }
+    if (!BroadPhase.TestOverlap(contact.ProxyIdA, contact.ProxyIdB)) {
+      Destroy(contact);
+      continue;
+    }
+    contact.Update(*this);
+  }
+}
+
+void ContactManager::Unlink(Contact& contact) {
+  if (contact.Slot < 0) return;
+  ContactList.Remove(&contact);
+  contact.BodyA->ContactEdges.Remove(contact.NodeA);
+  contact.BodyB->ContactEdges.Remove(contact.NodeB);
+}
+
+void ContactManager::Destroy(Contact& contact) {
+  // The listener may destroy a body of this very contact: that call only takes it out of the lists.
+  if (contact._ending) return Unlink(contact);
+  contact._ending = true;
+  FirstError error;
+  if (contact.IsTouching() && ContactListener) error.Try([&] { ContactListener->EndContact(contact); });
+  Unlink(contact);
+  if (contact.Manifold.PointCount > 0 && !contact.FixtureA->_isSensor && !contact.FixtureB->_isSensor) {
+    contact.BodyA->SetIsAwake(true);
+    contact.BodyB->SetIsAwake(true);
+  }
+  Registered(contact.ShapeA->ShapeType, contact.ShapeB->ShapeType).Factory->Destroy(contact);
+  error.Raise();
+}
+
+void ContactManager::Clear() {
+  for (int slot = ContactList.End() - 1; slot >= 0; --slot) {
+    if (!ContactList[slot]) continue;
+    Contact& contact = *ContactList[slot];
+    Unlink(contact);
+    if (!contact._ending) Registered(contact.ShapeA->ShapeType, contact.ShapeB->ShapeType).Factory->Destroy(contact);
+  }
+}
+
+}  // namespace physics

@@ -1,0 +1,81 @@
+#include "physics/fixture.h"
+
+#include "physics/body.h"
+#include "physics/world.h"
+
+namespace physics {
+
+std::shared_ptr<Fixture> Fixture::Create(physics::Body& body, const FixtureDef& def) {
+  if (!def.Shape) throw NullReferenceError("A fixture needs a shape.");
+  auto fixture = std::make_shared<Fixture>();
+  fixture->UserData = def.UserData;
+  fixture->Friction = def.Friction;
+  fixture->Restitution = def.Restitution;
+  fixture->RestitutionThreshold = def.RestitutionThreshold;
+  fixture->_body = &body;
+  fixture->_filter = def.Filter;
+  fixture->_shape = def.Shape->Clone();
+  fixture->_density = def.Density;
+  fixture->_proxies.resize(std::max(0, fixture->_shape->GetChildCount()));
+  fixture->SetIsSensor(def.IsSensor);
+  return fixture;
+}
+
+void Fixture::CreateProxies(BroadPhase& broadPhase, const Transform& xf) {
+  _proxyCount = static_cast<std::int32_t>(_proxies.size());
+  for (std::int32_t i = 0; i < _proxyCount; ++i) {
+    FixtureProxy& proxy = _proxies[i];
+    _shape->ComputeAABB(proxy.AABB, xf, i);
+    proxy.ChildIndex = i;
+    proxy.Fixture = this;
+    proxy.ProxyId = broadPhase.CreateProxy(proxy.AABB, &proxy);
+  }
+}
+
+void Fixture::DestroyProxies(BroadPhase& broadPhase) {
+  for (std::int32_t i = 0; i < _proxyCount; ++i) {
+    broadPhase.DestroyProxy(_proxies[i].ProxyId);
+    _proxies[i].ProxyId = BroadPhase::NullProxy;
+  }
+  _proxyCount = 0;
+}
+
+void Fixture::Synchronize(BroadPhase& broadPhase, const Transform& xf1, const Transform& xf2) {
+  for (std::int32_t i = 0; i < _proxyCount; ++i) {
+    FixtureProxy& proxy = _proxies[i];
+    AABB box1, box2;
+    _shape->ComputeAABB(box1, xf1, proxy.ChildIndex);
+    _shape->ComputeAABB(box2, xf2, proxy.ChildIndex);
+    proxy.AABB.Combine(box1, box2);
+    broadPhase.MoveProxy(proxy.ProxyId, proxy.AABB, box2.GetCenter() - box1.GetCenter());
+  }
+}
+
+void Fixture::SetFilter(const physics::Filter& filter) {
+  _filter = filter;
+  Refilter();
+}
+
+void Fixture::Refilter() {
+  if (!_body) return;
+  for (ContactEdge* edge = _body->ContactEdges.First(); edge; edge = edge->Next) {
+    Contact& contact = *edge->Contact;
+    if (contact.FixtureA == this || contact.FixtureB == this) contact.FlagForFiltering();
+  }
+  if (!_body->World()) return;
+  for (std::int32_t i = 0; i < _proxyCount; ++i) _body->World()->ContactManager.BroadPhase.TouchProxy(_proxies[i].ProxyId);
+}
+
+void Fixture::SetIsSensor(bool value) {
+  if (value == _isSensor) return;
+  if (_body) _body->SetIsAwake(true);
+  _isSensor = value;
+}
+
+bool Fixture::TestPoint(FVector2 point) const { return _body && _shape->TestPoint(_body->Transform, point); }
+
+bool Fixture::RayCast(RayCastOutput& output, const RayCastInput& input, int childIndex) const {
+  return _body && _shape->RayCast(output, input, _body->Transform, childIndex);
+}
+
+}  // namespace physics

@@ -1,0 +1,93 @@
+// A fixture gives a body one shape with its material and collision filter. Bodies create them; game objects may
+// hold them for as long as they like: one whose body has gone answers and does nothing.
+#pragma once
+
+#include <any>
+#include <cstdint>
+#include <memory>
+#include <stdexcept>
+#include <vector>
+
+#include "physics/aabb.h"
+#include "physics/shapes.h"
+
+namespace physics {
+
+class Body;
+class BroadPhase;
+class Fixture;
+
+// Raised when something needed is missing: a shape, a body, a collide routine for two kinds of shapes.
+struct NullReferenceError : std::logic_error {
+  using std::logic_error::logic_error;
+};
+
+struct Filter {
+  // Fixtures of the same group, unless 0, always collide when it is positive and never when it is negative.
+  std::int16_t GroupIndex = 0;
+  std::uint16_t CategoryBits = 0x0001;
+  std::uint16_t MaskBits = 0xFFFF;
+};
+
+struct FixtureDef {
+  FP Density;
+  physics::Filter Filter;
+  FP Friction = FP(0.2f);
+  bool IsSensor = false;
+  FP Restitution;
+  FP RestitutionThreshold = Settings::LengthUnitsPerMeter;
+  const physics::Shape* Shape = nullptr;  // cloned
+  std::any UserData;
+};
+
+// What the broad phase knows of one child of a shape.
+struct FixtureProxy {
+  physics::AABB AABB;
+  std::int32_t ChildIndex = 0;
+  std::int32_t ProxyId = -1;  // -1 outside the broad phase
+  physics::Fixture* Fixture = nullptr;
+};
+
+class Fixture final : public std::enable_shared_from_this<Fixture> {
+ public:
+  FP Friction, Restitution, RestitutionThreshold;
+  std::any UserData;
+
+  // Null once the fixture or its body has been destroyed.
+  physics::Body* Body() const { return _body; }
+  const physics::Shape* Shape() const { return _shape.get(); }
+  physics::ShapeType ShapeType() const { return _shape->ShapeType; }
+  FP Density() const { return _density; }
+
+  const physics::Filter& Filter() const { return _filter; }
+  void SetFilter(const physics::Filter& filter);
+  void Refilter();
+  bool IsSensor() const { return _isSensor; }
+  void SetIsSensor(bool value);
+
+  bool TestPoint(FVector2 point) const;
+  bool RayCast(RayCastOutput& output, const RayCastInput& input, int childIndex) const;
+  void GetMassData(MassData& massData) const { _shape->ComputeMass(massData, _density); }
+
+ private:
+  friend class physics::Body;
+  friend class World;
+  friend class Contact;
+  friend class ContactManager;
+
+  static std::shared_ptr<Fixture> Create(physics::Body& body, const FixtureDef& def);
+  void CreateProxies(BroadPhase& broadPhase, const Transform& xf);
+  void DestroyProxies(BroadPhase& broadPhase);
+  void Synchronize(BroadPhase& broadPhase, const Transform& xf1, const Transform& xf2);
+
+  physics::Body* _body = nullptr;
+  FP _density;
+  physics::Filter _filter;
+  bool _isSensor = false;
+  std::unique_ptr<physics::Shape> _shape;
+  // One per child, never resized: the broad phase points at them. Only the first ProxyCount are in it.
+  std::vector<FixtureProxy> _proxies;
+  std::int32_t _proxyCount = 0;
+};
+
+}  // namespace physics

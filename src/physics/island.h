@@ -1,0 +1,43 @@
+// Bodies that touch or are joined, with their contacts and joints: what the world solves at one time. One
+// island serves for all of them, one after the other, and keeps its room.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "physics/contact_solver.h"
+#include "physics/time_step.h"
+
+namespace physics {
+
+class ContactManager;
+class Joint;
+struct Profile;
+
+class Island {
+ public:
+  std::vector<Body*> Bodies;
+  std::vector<Contact*> Contacts;
+  std::vector<Joint*> Joints;
+
+  void Setup(int bodyCapacity, int contactCapacity, int jointCapacity);
+  void Add(Body& body);
+  void Add(Contact& contact) { Contacts.push_back(&contact); }
+  void Add(Joint& joint) { Joints.push_back(&joint); }
+  void Clear();
+
+  void Solve(Profile& profile, const TimeStep& step, FVector2 gravity, bool allowSleep, ContactManager& manager);
+  void SolveTOI(const TimeStep& subStep, std::int32_t toiIndexA, std::int32_t toiIndexB, ContactManager& manager);
+
+ private:
+  ContactSolverDef SolverDef(const TimeStep& step);
+  void IntegratePositions(FP h);
+  void StoreBodies();
+  void Report(ContactManager& manager);
+
+  std::vector<Position> _positions;
+  std::vector<Velocity> _velocities;
+  ContactSolver _contactSolver;
+};
+
+}  // namespace physics

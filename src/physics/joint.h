@@ -1,0 +1,100 @@
+// A joint constrains two bodies. The world creates it from a definition, whose class decides the kind, and the
+// island solver calls its three operations. Game objects may hold a joint after it has been destroyed.
+#pragma once
+
+#include <any>
+#include <cstdint>
+#include <memory>
+
+#include "physics/body.h"
+#include "physics/time_step.h"
+
+namespace physics {
+
+enum class JointType : std::int32_t {
+  UnknownJoint = 0,
+  RevoluteJoint = 1,
+  PrismaticJoint = 2,
+  DistanceJoint = 3,
+  PulleyJoint = 4,
+  MouseJoint = 5,
+  GearJoint = 6,
+  WheelJoint = 7,
+  WeldJoint = 8,
+  FrictionJoint = 9,
+  RopeJoint = 10,
+  MotorJoint = 11,
+};
+
+struct JointDef {
+  virtual ~JointDef() = default;
+
+  Body* BodyA = nullptr;
+  Body* BodyB = nullptr;
+  bool CollideConnected = false;
+  physics::JointType JointType = physics::JointType::UnknownJoint;
+  std::any UserData;
+};
+
+class Joint {
+ public:
+  virtual ~Joint() = default;
+
+  // Raises an error for a definition of a class that has no joint.
+  static std::shared_ptr<Joint> Create(const JointDef& def);
+
+  const std::shared_ptr<Body> BodyA, BodyB;
+  const bool CollideConnected;
+  const physics::JointType JointType;
+  std::any UserData;
+
+  virtual void InitVelocityConstraints(const SolverData& data) = 0;
+  virtual void SolveVelocityConstraints(const SolverData& data) = 0;
+  // True when the position error is within tolerance.
+  virtual bool SolvePositionConstraints(const SolverData& data) = 0;
+
+ protected:
+  explicit Joint(const JointDef& def);
+
+  // Where the two bodies stand in the island, and what of them the solvers need.
+  struct Side {
+    std::int32_t Index = 0;
+    FVector2 LocalCenter;
+    FP InvMass, InvInertia;
+    FVector2 R;  // from the centre to the anchor
+
+    void Load(const Body& body);
+    void Turn(FVector2 localAnchor, FP angle) { R = MathUtils::Mul(Rotation(angle), localAnchor - LocalCenter); }
+    void Push(Velocity& velocity, FVector2 impulse, FP angularImpulse = FP::Zero) const {
+      velocity.V += InvMass * impulse;
+      velocity.W += InvInertia * (MathUtils::Cross(R, impulse) + angularImpulse);
+    }
+    void Pull(Velocity& velocity, FVector2 impulse, FP angularImpulse = FP::Zero) const {
+      velocity.V -= InvMass * impulse;
+      velocity.W -= InvInertia * (MathUtils::Cross(R, impulse) + angularImpulse);
+    }
+    void Push(Position& position, FVector2 impulse, FP angularImpulse = FP::Zero) const {
+      position.Center += InvMass * impulse;
+      position.Angle += InvInertia * (MathUtils::Cross(R, impulse) + angularImpulse);
+    }
+    void Pull(Position& position, FVector2 impulse, FP angularImpulse = FP::Zero) const {
+      position.Center -= InvMass * impulse;
+      position.Angle -= InvInertia * (MathUtils::Cross(R, impulse) + angularImpulse);
+    }
+    FVector2 VelocityAtAnchor(const Velocity& velocity) const { return velocity.V + MathUtils::Cross(velocity.W, R); }
+  };
+
+  // How the anchors answer an impulse.
+  Matrix2x2 PointResponse() const;
+
+  Side _a, _b;
+
+ private:
+  friend class World;
+
+  JointEdge _edgeA, _edgeB;
+  bool _islandFlag = false;
+  World* _world = nullptr;  // null once destroyed
+};
+
+}  // namespace physics

@@ -68,4 +68,21 @@ bool ReplaceFile(const std::filesystem::path& path, std::string_view bytes, std:
   return false;
 }
 
+bool AppendFile(const std::filesystem::path& path, std::string_view bytes, std::string* error) {
+  const Descriptor file{::open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0644)};
+  return (file.value >= 0 && WriteAll(file.value, bytes)) || Fail(error);
+}
+
+bool IsSafeRelativePath(std::string_view path) {
+  for (const char c : path)
+    if (static_cast<unsigned char>(c) < 0x20 || c == 0x7F || c == '\\') return false;
+  for (;;) {
+    const size_t slash = path.find('/');
+    const std::string_view part = path.substr(0, slash);
+    if (part.empty() || part == "." || part == "..") return false;
+    if (slash == path.npos) return true;
+    path.remove_prefix(slash + 1);
+  }
+}
+
 }  // namespace engine

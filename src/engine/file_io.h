@@ -1,5 +1,5 @@
-// The two file operations on which everything that must survive a crash rests. They report by return value and never
-// throw; `error` gets the system's words.
+// The file operations on which everything that must survive a crash rests, and the one check of paths from outside.
+// They report by return value and never throw; `error` gets the system's words.
 #pragma once
 
 #include <filesystem>
@@ -14,5 +14,13 @@ std::optional<std::string> ReadFile(const std::filesystem::path& path, std::stri
 // Writes a temporary neighbour, syncs it and renames it over the old file: whoever reads, or comes after a crash,
 // finds the whole old file or the whole new one.
 bool ReplaceFile(const std::filesystem::path& path, std::string_view bytes, std::string* error = nullptr);
+
+// Creates the file when it is missing; its folder must be there.
+bool AppendFile(const std::filesystem::path& path, std::string_view bytes, std::string* error = nullptr);
+
+// Whether a path out of a list, a script or an archive stays below the folder that it is joined to: relative, with "/"
+// between its parts, none of them empty, "." or "..", and free of backslashes and control characters. Everything that
+// writes, moves or deletes under the persistent root by a name from outside asks this first.
+bool IsSafeRelativePath(std::string_view path);
 
 }  // namespace engine

@@ -1,9 +1,24 @@
 #include "engine/game_object.h"
 
+#include <algorithm>
+
 #include "engine/console.h"
 #include "engine/player.h"
 
 namespace engine {
+
+namespace {
+// Calls each item, though hooks may change the list: when another one stands in the place of the last, the walk begins
+// again. So a call must do nothing the second time; false ends the walk.
+template <class T, class Call>
+void Walk(const std::vector<std::unique_ptr<T>>& items, Call call) {
+  for (size_t i = 0; i < items.size();) {
+    T* const item = items[i].get();
+    if (!call(*item)) return;
+    i = i < items.size() && items[i].get() == item ? i + 1 : 0;
+  }
+}
+}  // namespace
 
 GameObject::GameObject(std::string name, bool isTemplate) : _isTemplate(isTemplate) {
   SetName(std::move(name));
@@ -16,12 +31,15 @@ GameObject::~GameObject() = default;
 
 GameObject& GameObject::Create(std::string name, Transform* parent) {
   const bool isTemplate = parent && parent->Owner().IsTemplate();
-  std::unique_ptr<GameObject> object(new GameObject(std::move(name), isTemplate));
-  GameObject& created = *object;
-  created._transform->_parent = parent;
-  created._transform->Siblings().push_back(std::move(object));
-  created.RefreshActivity(parent ? parent->Owner().ActiveInHierarchy() : true);
-  return created;
+  return Place(std::unique_ptr<GameObject>(new GameObject(std::move(name), isTemplate)), parent);
+}
+
+GameObject& GameObject::Place(std::unique_ptr<GameObject> object, Transform* parent) {
+  GameObject& placed = *object;
+  placed._transform->_parent = parent;
+  placed._transform->Siblings().push_back(std::move(object));
+  placed.RefreshActivity();
+  return placed;
 }
 
 std::unique_ptr<GameObject> GameObject::CreateTemplate(std::string name) {
@@ -42,7 +60,7 @@ void GameObject::Attach(std::unique_ptr<Component> component, const ComponentTyp
 void GameObject::Awaken(Component& component) {
   if (!_activeInHierarchy) return;
   component.Create();
-  component.UpdateActivity(_activeInHierarchy);
+  component.UpdateActivity();
 }
 
 Component* GameObject::AddComponent(std::string_view typeName) {
@@ -65,50 +83,45 @@ Component* GameObject::GetComponent(std::string_view typeName) const {
 }
 
 void GameObject::SetActive(bool active) {
-  if (active == _activeSelf) return;
   _activeSelf = active;
-  const GameObject* parent = ParentObject();
-  RefreshActivity(parent ? parent->_activeInHierarchy : !_isTemplate);
+  RefreshActivity();
 }
 
-// Hooks may change the very lists that are walked: both are read anew at each step.
-void GameObject::RefreshActivity(bool parentActive) {
-  const bool active = parentActive && _activeSelf && !_isTemplate && !_dying;
+void GameObject::RefreshActivity() {
+  const GameObject* parent = ParentObject();
+  const bool active = _activeSelf && !_isTemplate && !_dying && (!parent || parent->_activeInHierarchy);
   if (active == _activeInHierarchy) return;
   _activeInHierarchy = active;
-  if (active)
-    for (size_t i = 0; i < _components.size() && _activeInHierarchy; ++i) _components[i]->Create();
-  for (size_t i = 0; i < _components.size() && _activeInHierarchy == active; ++i)
-    _components[i]->UpdateActivity(active);
-  for (size_t i = 0; i < _transform->_children.size() && _activeInHierarchy == active; ++i)
-    _transform->_children[i]->RefreshActivity(active);
+  // A hook may switch this object back: that call has then done all the work.
+  const auto unchanged = [&] { return _activeInHierarchy == active; };
+  if (active) Walk(_components, [&](Component& c) { return unchanged() && (c.Create(), true); });
+  Walk(_components, [&](Component& c) { return unchanged() && (c.UpdateActivity(), true); });
+  Walk(_transform->_children, [&](GameObject& child) { return unchanged() && (child.RefreshActivity(), true); });
 }
 
 void GameObject::Visit(const std::function<void(const GameObject&)>& visitor, bool includeInactive) const {
-  if (!includeInactive && !_activeSelf) return;
+  if (!includeInactive && !CountsAsActive()) return;
   visitor(*this);
   for (const auto& child : _transform->_children) child->Visit(visitor, includeInactive);
 }
 
-namespace {
-// Pairs every object and component of a tree with its copy; both trees have the same shape.
-void Pair(const GameObject& from, GameObject& to, CopyMap& map) {
-  map[&from] = &to;
-  for (size_t i = 0; i < from.Components().size(); ++i) map[from.Components()[i].get()] = to.Components()[i].get();
-  for (int i = 0; i < from.GetTransform().ChildCount(); ++i)
-    Pair(from.GetTransform().GetChild(i)->Owner(), to.GetTransform().GetChild(i)->Owner(), map);
-}
-}  // namespace
-
 GameObject& GameObject::Instantiate(const GameObject& original, Transform* parent) {
   struct Copier {
-    static std::unique_ptr<GameObject> Shape(const GameObject& from) {
-      std::unique_ptr<GameObject> copy(new GameObject(from.Name(), false));
+    bool isTemplate;
+    CopyMap map;
+    std::vector<std::pair<const Component*, Component*>> components;
+
+    std::unique_ptr<GameObject> Shape(const GameObject& from) {
+      std::unique_ptr<GameObject> copy(new GameObject(from.Name(), isTemplate));
       copy->_layer = from._layer;
       copy->_activeSelf = from._activeSelf;
+      map[&from] = copy.get();
       for (const auto& component : from._components) {
         if (component.get() != from._transform) copy->Attach(component->Type().make(), component->Type());
-        copy->_components.back()->_enabled = component->_enabled;
+        Component* made = copy->_components.back().get();
+        made->_enabled = component->_enabled;
+        map[component.get()] = made;
+        components.emplace_back(component.get(), made);
       }
       for (const auto& child : from._transform->_children) {
         auto childCopy = Shape(*child);
@@ -118,19 +131,11 @@ GameObject& GameObject::Instantiate(const GameObject& original, Transform* paren
       return copy;
     }
   };
-  auto copy = Copier::Shape(original);
-  CopyMap map;
-  Pair(original, *copy, map);
-  for (const auto& [from, to] : map)
-    if (const auto* component = dynamic_cast<const Component*>(from))
-      component->Type().copy(*component, static_cast<Component&>(*to), map);
-
-  GameObject& placed = *copy;
-  placed.SetName(original.Name() + "(Clone)");
-  placed._transform->_parent = parent;
-  placed._transform->Siblings().push_back(std::move(copy));
-  placed.RefreshActivity(parent ? parent->Owner()._activeInHierarchy : true);
-  return placed;
+  Copier copier{parent && parent->Owner().IsTemplate()};
+  auto copy = copier.Shape(original);
+  for (const auto& [from, to] : copier.components) from->Type().copy(*from, *to, copier.map);
+  copy->SetName(original.Name() + "(Clone)");
+  return Place(std::move(copy), parent);
 }
 
 void GameObject::Destroy(Object* object) {
@@ -138,36 +143,38 @@ void GameObject::Destroy(Object* object) {
 }
 
 void GameObject::DestroyNow(Object* object) {
-  if (!object || !AnyRef(object)) return;
+  if (!AnyRef(object)) return;
   auto& graveyard = Player::Current()._graveyard;
   if (auto* whole = dynamic_cast<GameObject*>(object)) {
     if (whole->_dying) return;
-    whole->_dying = true;
-    whole->RefreshActivity(false);
-    whole->Bury();
+    whole->End();
     if (auto owned = whole->_transform->Detach()) graveyard.push_back(std::move(owned));
   } else if (auto* component = dynamic_cast<Component*>(object)) {
     GameObject& owner = component->Owner();
-    if (component == owner._transform || owner._dying) return;
-    component->UpdateActivity(false);
-    if (component->_created) component->OnDestroy();
+    if (component == owner._transform || component->_dying || owner._dying) return;
+    component->End();
+    if (owner._dying) return;  // its own last hook ended the whole object
     component->Forget();
-    auto& list = owner._components;
-    const auto found = std::find_if(list.begin(), list.end(), [&](const auto& c) { return c.get() == component; });
-    if (found == list.end()) return;
+    const auto found = std::ranges::find(owner._components, component, &std::unique_ptr<Component>::get);
     graveyard.push_back(std::move(*found));
-    list.erase(found);
+    owner._components.erase(found);
   }
 }
 
-// The hooks of the whole tree run while all of it still counts as alive.
-void GameObject::Bury() {
+// The hooks of the whole tree run while all of it still counts as alive. They may add to it: what is new ends as well.
+void GameObject::End() {
   std::vector<GameObject*> tree;
-  Visit([&](const GameObject& object) { tree.push_back(const_cast<GameObject*>(&object)); });
-  for (GameObject* object : tree) {
-    object->_dying = true;
-    for (size_t i = 0; i < object->_components.size(); ++i)
-      if (object->_components[i]->_created) object->_components[i]->OnDestroy();
+  const auto markNew = [&] {
+    Visit([&](const GameObject& object) {
+      if (!object._dying) tree.push_back(const_cast<GameObject*>(&object));
+    });
+    for (GameObject* object : tree) object->_dying = true;
+  };
+  markNew();
+  RefreshActivity();
+  for (size_t i = 0; i < tree.size(); ++i) {
+    Walk(tree[i]->_components, [](Component& component) { return component.End(), true; });
+    if (i + 1 == tree.size()) markNew();
   }
   for (GameObject* object : tree) {
     for (const auto& component : object->_components) component->Forget();
@@ -184,8 +191,8 @@ bool GameObject::IsPersistent() const { return _transform->Root().Owner()._persi
 
 bool GameObject::SendMessage(std::string_view message, std::string_view text) {
   bool understood = false;
-  const Ref<GameObject> alive = this;
-  for (size_t i = 0; alive && i < _components.size(); ++i) understood |= _components[i]->OnMessage(message, text);
+  for (const Ref<Component> receiver : GetComponents<Component>())
+    Console::Guard([&] { understood |= receiver && receiver->OnMessage(message, text); });
   return understood;
 }
 

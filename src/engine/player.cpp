@@ -26,7 +26,9 @@ Player::Player(PlayerOptions given) : preferences(given.persistentPath / "prefer
 Player::~Player() {
   DestroyAll(true);
   routines.StopAll();
+  _roots.clear();  // what the last hooks made goes without hooks
   _graveyard.clear();
+  assets.Clear();
   current = nullptr;
 }
 
@@ -36,40 +38,31 @@ Player& Player::Current() {
 }
 bool Player::Exists() { return current != nullptr; }
 
-void Player::Steps::Remove(Component* component) {
-  const auto found = std::find(components.begin(), components.end(), component);
-  if (found == components.end()) return;
-  *found = nullptr;
-  holes = true;
-}
-
-void Player::Steps::Call(void (Component::*step)()) {
-  const size_t count = components.size();
-  for (size_t i = 0; i < count; ++i)
-    if (Component* component = components[i]; component && component->_started) (component->*step)();
-  if (holes) std::erase(components, nullptr);
-  holes = false;
-}
-
 void Player::Subscribe(Component& component) {
   if (!component._started) _toStart.push_back(&component);
+  if (std::exchange(component._subscribed, true)) return;
   const unsigned hooks = component.Type().hooks;
-  if (hooks & HookFixedStep) _fixedSteps.components.push_back(&component);
-  if (hooks & HookFrame) _frameSteps.components.push_back(&component);
-  if (hooks & HookLateFrame) _lateSteps.components.push_back(&component);
+  if (hooks & HookFixedStep) _fixedSteps.push_back(&component);
+  if (hooks & HookFrame) _frameSteps.push_back(&component);
+  if (hooks & HookLateFrame) _lateSteps.push_back(&component);
 }
 
-void Player::Unsubscribe(Component& component) {
-  if (!component._started) std::replace(_toStart.begin(), _toStart.end(), &component, static_cast<Component*>(nullptr));
-  const unsigned hooks = component.Type().hooks;
-  if (hooks & HookFixedStep) _fixedSteps.Remove(&component);
-  if (hooks & HookFrame) _frameSteps.Remove(&component);
-  if (hooks & HookLateFrame) _lateSteps.Remove(&component);
+void Player::DropStopped() {
+  if (!std::exchange(_someStopped, false)) return;
+  for (Steps* steps : {&_toStart, &_fixedSteps, &_frameSteps, &_lateSteps})
+    std::erase_if(*steps, [](Component* component) {
+      component->_subscribed = component->_running;
+      return !component->_running;
+    });
+}
+
+void Player::Call(const Steps& components, void (Component::*step)()) {
+  for (size_t i = 0, count = components.size(); i < count; ++i)
+    if (Component& component = *components[i]; component._running && component._started) component.Call(step);
 }
 
 void Player::StartPending() {
-  for (size_t i = 0; i < _toStart.size(); ++i)
-    if (Component* component = _toStart[i]) component->Start();
+  for (size_t i = 0; i < _toStart.size(); ++i) _toStart[i]->Start();
   _toStart.clear();
 }
 
@@ -81,25 +74,28 @@ void Player::Frame(float seconds) {
     std::lock_guard lock(_postLock);
     posted.swap(_posted);
   }
-  for (const auto& call : posted) call();
+  for (const auto& call : posted) Console::Guard(call);
 
-  for (size_t i = 0, count = _operations.size(); i < count; ++i) AsyncOperationPtr(_operations[i])->Step();
+  for (size_t i = 0, count = _operations.size(); i < count; ++i)
+    Console::Guard([operation = _operations[i]] { operation->Step(); });
   std::erase_if(_operations, [](const auto& operation) { return operation->IsDone(); });
 
   StartPending();
-  while (_fixedTime + clock.fixedDeltaTime <= clock.Time()) {
+  while (clock.fixedDeltaTime > 0 && _fixedTime + clock.fixedDeltaTime <= clock.Time()) {
     _fixedTime += clock.fixedDeltaTime;
-    _fixedSteps.Call(&Component::OnFixedStep);
+    Call(_fixedSteps, &Component::OnFixedStep);
   }
   StartPending();
-  _frameSteps.Call(&Component::OnFrame);
+  Call(_frameSteps, &Component::OnFrame);
   routines.RunFrame();
-  animation();
-  _lateSteps.Call(&Component::OnLateFrame);
+  Console::Guard(animation);
+  Call(_lateSteps, &Component::OnLateFrame);
   DestroyPending();
-  rendering();
+  Console::Guard(rendering);
   routines.RunEndOfFrame();
-  _graveyard.clear();
+  DestroyPending();
+  DropStopped();
+  const auto dead = std::exchange(_graveyard, {});
 }
 
 void Player::DestroyPending() {
@@ -141,17 +137,16 @@ AsyncOperationPtr Player::LoadScene(std::string_view name) {
   return load;
 }
 
+// Objects that the last hooks make are no part of it: they live on, or the hooks of a stubborn one would never end.
 void Player::DestroyAll(bool persistentToo) {
-  // A destroy hook may create or destroy further roots.
-  for (size_t i = 0; i < _roots.size();) {
-    GameObject* root = _roots[i].get();
-    if (persistentToo || !root->_persistent) {
-      GameObject::DestroyNow(root);
-      if (i < _roots.size() && _roots[i].get() == root) ++i;
-    } else {
-      ++i;
-    }
-  }
+  std::vector<Ref<GameObject>> leaving;
+  for (const auto& root : _roots)
+    if (persistentToo || !root->_persistent) leaving.push_back(root.get());
+  for (const auto& root : leaving)
+    if (root && !root->_dying) root->End();
+  for (auto& root : _roots)
+    if (root->_dying) _graveyard.push_back(std::move(root));
+  std::erase(_roots, nullptr);
 }
 
 GameObject* Player::Find(std::string_view path) const {
@@ -159,8 +154,7 @@ GameObject* Player::Find(std::string_view path) const {
   if (slash != path.npos) {
     for (const auto& root : _roots) {
       if (!root->ActiveInHierarchy() || root->Name() != path.substr(0, slash)) continue;
-      Transform* found = root->GetTransform().Find(path.substr(slash + 1));
-      if (found && found->Owner().ActiveInHierarchy()) return &found->Owner();
+      if (Transform* found = root->GetTransform().Find(path.substr(slash + 1), false)) return &found->Owner();
     }
     return nullptr;
   }
@@ -185,7 +179,7 @@ void Player::ForEachComponent(const std::function<void(Component&)>& call) {
         if (component->_created) components.push_back(component.get());
     }, false);
   for (const auto& component : components)
-    if (component) call(*component);
+    if (component) Console::Guard([&] { call(*component); });
 }
 
 void Player::Focus(bool focus) { ForEachComponent([=](Component& c) { c.OnFocus(focus); }); }

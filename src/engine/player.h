@@ -13,6 +13,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/asset.h"
 #include "engine/clock.h"
 #include "engine/game_object.h"
 #include "engine/preferences.h"
@@ -40,6 +41,7 @@ class Player {
   Clock clock;
   RoutineScheduler routines;
   Preferences preferences;
+  Assets assets;
   const PlayerOptions options;
 
   // Extra work at fixed places of the frame, for the engine's own parts.
@@ -77,15 +79,13 @@ class Player {
   friend class Transform;
   friend class Component;
 
-  // Components whose step is called each frame. Removal leaves a hole, so that a pass may change the list.
-  struct Steps {
-    std::vector<Component*> components;
-    bool holes = false;
-    void Remove(Component* component);
-    void Call(void (Component::*step)());
-  };
+  // Components that stop stay in the step lists, without being called, until the frame ends: a pass may change them,
+  // and stopping costs nothing.
+  using Steps = std::vector<Component*>;
+  static void Call(const Steps& components, void (Component::*step)());
   void Subscribe(Component& component);
-  void Unsubscribe(Component& component);
+  void Unsubscribe() { _someStopped = true; }
+  void DropStopped();
   void StartPending();
   void DestroyPending();
   void ForEachComponent(const std::function<void(Component&)>& call);
@@ -93,14 +93,14 @@ class Player {
 
   std::vector<std::unique_ptr<GameObject>> _roots;
   Steps _fixedSteps, _frameSteps, _lateSteps;
-  std::vector<Component*> _toStart;
+  Steps _toStart;
   std::vector<AnyRef> _toDestroy;
   std::vector<std::unique_ptr<Object>> _graveyard;  // dead, but perhaps still on the call stack
   std::vector<AsyncOperationPtr> _operations;
   std::map<std::string, std::function<void()>, std::less<>> _scenes;
   std::string _sceneName;
   double _fixedTime = 0;
-  bool _hasQuit = false;
+  bool _hasQuit = false, _someStopped = false;
 
   std::mutex _postLock;
   std::vector<std::function<void()>> _posted;

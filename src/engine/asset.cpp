@@ -1,0 +1,149 @@
+#include "engine/asset.h"
+
+#include <cstring>
+#include <unordered_map>
+
+#include "engine/asset_bundle.h"
+#include "engine/player.h"
+#include "engine/prefab.h"
+
+namespace engine {
+
+Json Texture::Save(JsonAllocator& allocator, RefCodec& refs) const {
+  Json saved = AssetOf::Save(allocator, refs);
+  saved.AddMember("width", image.width, allocator);
+  saved.AddMember("height", image.height, allocator);
+  return saved;
+}
+
+std::string_view Texture::Data() const {
+  return {reinterpret_cast<const char*>(image.pixels.data()), image.pixels.size() * sizeof(Color32)};
+}
+
+bool Texture::Read(const Json& fields, const Blob& data) {
+  const auto side = [&](const char* name) -> uint64_t {
+    const auto found = fields.FindMember(name);
+    return found != fields.MemberEnd() && found->value.IsInt() && found->value.GetInt() > 0 ? found->value.GetUint() : 0;
+  };
+  const uint64_t width = side("width"), height = side("height");  // each below 2^31: the product can't overflow
+  if (width * height > uint64_t(MaxImagePixels) || width * height * sizeof(Color32) != data.bytes.size()) return false;
+  image = Image(int(width), int(height));
+  if (!data.bytes.empty()) std::memcpy(image.pixels.data(), data.bytes.data(), data.bytes.size());
+  return true;
+}
+
+Shader* Shader::Find(std::string_view name) {
+  const auto& assets = Player::Current().assets._assets;
+  for (auto asset = assets.rbegin(); asset != assets.rend(); ++asset)
+    if (auto* shader = dynamic_cast<Shader*>(asset->second.get()); shader && shader->Name() == name) return shader;
+  return nullptr;
+}
+
+Assets::Assets() { ComponentType::Register<AssetList>("AssetList"); }
+Assets::~Assets() = default;
+
+std::map<std::string, Assets::Maker, std::less<>>& Assets::Kinds() {
+  static std::map<std::string, Maker, std::less<>> kinds = [] {
+    const auto kind = []<class T>(std::type_identity<T>) {
+      return std::pair<const std::string, Maker>(T::KindName, [] { return std::unique_ptr<Asset>(std::make_unique<T>()); });
+    };
+    return std::map<std::string, Maker, std::less<>>{
+        kind(std::type_identity<TextAsset>()), kind(std::type_identity<Texture>()), kind(std::type_identity<Sprite>()),
+        kind(std::type_identity<Shader>()), kind(std::type_identity<Prefab>())};
+  }();
+  return kinds;
+}
+
+void Assets::Adopt(std::unique_ptr<Asset> asset) {
+  const int id = asset->Served().InstanceId();
+  Player::Current().assets._assets.emplace(id, std::move(asset));
+}
+
+std::unique_ptr<Asset> Assets::Take(Object& served) {
+  auto node = _assets.extract(served.InstanceId());
+  if (node.empty()) return nullptr;
+  node.mapped()->Forget();
+  return std::move(node.mapped());
+}
+
+void Assets::Clear() {
+  _bundles.clear();
+  _assets.clear();
+}
+
+AsyncOperationPtr Assets::UnloadUnused() {
+  struct Unload final : AsyncOperation {
+    bool Poll() override {
+      Player::Current().assets.FreeUnused();
+      return true;
+    }
+  };
+  auto unload = std::make_shared<Unload>();
+  Player::Current().Run(unload);
+  return unload;
+}
+
+// Assets hold assets, in circles too, and the parts of a prefab hold each other. So count what each asset's fields hold:
+// one with more holders than that is held from outside, and keeps all that it names.
+void Assets::FreeUnused() {
+  struct Node {
+    int id;
+    const Asset* asset;
+    int64_t outsideHolders = 0;
+    std::vector<size_t> names;
+    bool used = false;
+  };
+  struct Names final : RefCodec {
+    Object* Read(const Json&) override { return nullptr; }
+    Json Write(Object* object, JsonAllocator&) override {
+      if (object) objects.push_back(object);
+      return {};
+    }
+    std::vector<Object*> objects;
+  };
+
+  std::vector<Node> nodes;
+  std::unordered_map<const Object*, size_t> nodeOf;
+  for (const auto& [id, asset] : _assets) {
+    Node node{id, asset.get()};
+    const auto add = [&](const Object& part) {
+      nodeOf[&part] = nodes.size();
+      node.outsideHolders += part.Holders();
+    };
+    add(*asset);
+    if (const auto* root = dynamic_cast<const GameObject*>(&asset->Served()))
+      root->Visit([&](const GameObject& object) {
+        add(object);
+        for (const auto& component : object.Components()) add(*component);
+      });
+    nodes.push_back(std::move(node));
+  }
+  for (Node& node : nodes) {
+    JsonDocument scratch;
+    Names names;
+    node.asset->Save(scratch.GetAllocator(), names);
+    for (const Object* object : names.objects)
+      if (const auto named = nodeOf.find(object); named != nodeOf.end()) {
+        node.names.push_back(named->second);
+        --nodes[named->second].outsideHolders;
+      }
+  }
+
+  std::vector<size_t> toVisit;
+  const auto use = [&](size_t index) {
+    if (!std::exchange(nodes[index].used, true)) toVisit.push_back(index);
+  };
+  for (size_t i = 0; i < nodes.size(); ++i)
+    if (nodes[i].outsideHolders > 0) use(i);
+  while (!toVisit.empty()) {
+    const size_t index = toVisit.back();
+    toVisit.pop_back();
+    for (const size_t named : nodes[index].names) use(named);
+  }
+
+  std::vector<std::unique_ptr<Asset>> unused;
+  for (const Node& node : nodes)
+    if (!node.used) unused.push_back(std::move(_assets.extract(node.id).mapped()));
+}
+
+}  // namespace engine

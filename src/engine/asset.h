@@ -1,0 +1,188 @@
+// What content is made of: texts, textures, sprites, shaders, prefabs, and whatever kinds later parts add. Assets come
+// out of an `AssetBundle` or are made by code with `Assets::Create`; the player's `Assets` owns them all, and everybody
+// else holds a Ref.
+//
+// A new kind is a class with a field list and a name in files; `Assets::Register` makes bundles know it:
+//
+//   class Material : public AssetOf<Material> {
+//    public:
+//     static constexpr const char* KindName = "material";
+//     static void Fields(auto& f) { f("shader", &Material::shader); f("tint", &Material::tint); }
+//     Ref<Shader> shader;
+//     Color tint;
+//   };
+#pragma once
+
+#include <concepts>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/async_operation.h"
+#include "engine/component.h"
+#include "engine/fields.h"
+#include "engine/image.h"
+#include "engine/math.h"
+#include "engine/object.h"
+
+namespace engine {
+
+class AssetBundle;
+class GameObject;
+
+// Bytes that may lie in a mapped file; they stay readable as long as the blob is held.
+struct Blob {
+  std::string_view bytes;
+  std::shared_ptr<const void> owner;
+
+  static Blob Of(std::string bytes) {
+    const auto owned = std::make_shared<const std::string>(std::move(bytes));
+    return {*owned, owned};
+  }
+};
+
+class Asset : public Object {
+ public:
+  virtual std::string_view Kind() const = 0;
+  // What holders and scripts get when they ask for this asset: itself, or a prefab's root object.
+  virtual Object& Served() { return *this; }
+
+  // For bundles. An asset is stored as its fields, a JSON object, and one run of bytes. It comes back in two steps, since
+  // assets may name each other in a circle: first all but the references, false for nonsense; then the fields.
+  virtual Json Save(JsonAllocator& allocator, RefCodec& refs) const = 0;
+  virtual std::string_view Data() const { return {}; }
+  virtual bool Read(const Json& /*fields*/, const Blob& /*data*/) { return true; }
+  virtual void Link(const Json& fields, RefCodec& refs) = 0;
+
+ private:
+  friend class Assets;
+};
+
+template <class T>
+class AssetOf : public Asset {
+ public:
+  std::string_view Kind() const override { return T::KindName; }
+  Json Save(JsonAllocator& allocator, RefCodec& refs) const override {
+    if constexpr (fields::Listed<T>) return fields::Save(static_cast<const T&>(*this), allocator, refs);
+    else return Json(rapidjson::kObjectType);
+  }
+  void Link(const Json& fields, RefCodec& refs) override {
+    if constexpr (fields::Listed<T>) fields::Load(static_cast<T&>(*this), fields, refs);
+  }
+};
+
+// Any bytes, zeros included: scripts, tables, JSON.
+class TextAsset : public AssetOf<TextAsset> {
+ public:
+  static constexpr const char* KindName = "text";
+  TextAsset() = default;
+  explicit TextAsset(std::string bytes) : _data(Blob::Of(std::move(bytes))) {}
+
+  std::string_view Bytes() const { return _data.bytes; }
+
+  std::string_view Data() const override { return _data.bytes; }
+  bool Read(const Json&, const Blob& data) override { _data = data; return true; }
+
+ private:
+  Blob _data;
+};
+
+class Texture : public AssetOf<Texture> {
+ public:
+  static constexpr const char* KindName = "texture";
+  static void Fields(auto& f) { f("readable", &Texture::readable); }
+  Texture() = default;
+  explicit Texture(Image picture) : image(std::move(picture)) {}
+
+  Image image;
+  // Whether game code may ask for the pixels. The player itself always has them.
+  bool readable = true;
+
+  int Width() const { return image.width; }
+  int Height() const { return image.height; }
+
+  Json Save(JsonAllocator& allocator, RefCodec& refs) const override;
+  std::string_view Data() const override;
+  bool Read(const Json& fields, const Blob& data) override;
+};
+
+class Sprite : public AssetOf<Sprite> {
+ public:
+  static constexpr const char* KindName = "sprite";
+  static void Fields(auto& f) { f("texture", &Sprite::texture); f("rect", &Sprite::rect); }
+  Sprite() = default;
+  Sprite(Ref<Texture> source, Rect area) : texture(std::move(source)), rect(area) {}
+
+  Ref<Texture> texture;
+  Rect rect;  // in pixels, from the lower left corner
+};
+
+class Shader : public AssetOf<Shader> {
+ public:
+  static constexpr const char* KindName = "shader";
+  static void Fields(auto& f) { f("passes", &Shader::passes); }
+  Shader() = default;
+  explicit Shader(std::vector<std::string> passNames) : passes(std::move(passNames)) {}
+
+  std::vector<std::string> passes;
+
+  // Among those in memory; the newest of equal names.
+  static Shader* Find(std::string_view name);
+};
+
+// Content that lists other content: the root object of such a prefab carries one.
+class AssetList : public Component {
+ public:
+  static void Fields(auto& f) { f("list", &AssetList::list); }
+  std::vector<Ref<Object>> list;  // entries may be empty
+};
+
+// The registry of all assets in memory; part of the player.
+class Assets {
+ public:
+  Assets();
+  ~Assets();
+  Assets(const Assets&) = delete;
+  Assets& operator=(const Assets&) = delete;
+
+  // From now on bundles may hold this kind.
+  template <std::derived_from<Asset> T>
+  static void Register() {
+    Kinds()[T::KindName] = [] { return std::unique_ptr<Asset>(std::make_unique<T>()); };
+  }
+
+  template <std::derived_from<Asset> T, class... Args>
+  static T& Create(std::string name, Args&&... args) {
+    auto asset = std::make_unique<T>(std::forward<Args>(args)...);
+    T& created = *asset;
+    created.SetName(std::move(name));
+    Adopt(std::move(asset));
+    return created;
+  }
+
+  // Frees what no Ref outside of other unused assets holds. Open bundles hold what they have loaded.
+  static AsyncOperationPtr UnloadUnused();
+
+  size_t Count() const { return _assets.size(); }
+
+ private:
+  friend class AssetBundle;
+  friend class GameObject;
+  friend class Player;
+  friend class Shader;
+  using Maker = std::unique_ptr<Asset> (*)();
+
+  static std::map<std::string, Maker, std::less<>>& Kinds();
+  static void Adopt(std::unique_ptr<Asset> asset);
+  // Ends the asset for every holder and hands over its memory; null for what is no asset.
+  std::unique_ptr<Asset> Take(Object& served);
+  void FreeUnused();
+  void Clear();
+
+  std::map<int, std::unique_ptr<Asset>> _assets;  // by the instance id of what they serve, so in order of creation
+  std::multimap<std::string, std::unique_ptr<AssetBundle>, std::less<>> _bundles;  // open ones, by id, newest last
+};
+
+}  // namespace engine

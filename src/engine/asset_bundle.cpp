@@ -1,0 +1,227 @@
+#include "engine/asset_bundle.h"
+
+#include <fcntl.h>
+#include <functional>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "engine/byte_reader.h"
+#include "engine/player.h"
+
+namespace engine {
+
+namespace {
+
+Blob MapFile(const std::filesystem::path& path) {
+  const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+  if (file < 0) return {};
+  Blob blob;
+  struct stat info;
+  if (::fstat(file, &info) == 0 && S_ISREG(info.st_mode) && info.st_size > 0) {
+    const size_t size = size_t(info.st_size);
+    void* start = ::mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file, 0);
+    if (start != MAP_FAILED)
+      blob = {{static_cast<const char*>(start), size},
+              std::shared_ptr<const void>(start, [size](const void* p) { ::munmap(const_cast<void*>(p), size); })};
+  }
+  ::close(file);
+  return blob;
+}
+
+const Json* Member(const Json& object, const char* name) {
+  if (!object.IsObject()) return nullptr;
+  const auto found = object.FindMember(name);
+  return found == object.MemberEnd() ? nullptr : &found->value;
+}
+
+std::optional<std::string_view> Text(const Json& object, const char* name) {
+  const Json* text = Member(object, name);
+  if (!text || !text->IsString()) return std::nullopt;
+  return std::string_view(text->GetString(), text->GetStringLength());
+}
+
+template <class Request, class Work>
+std::shared_ptr<Request> InALaterFrame(Work work) {
+  struct Later final : Request {
+    explicit Later(Work w) : work(std::move(w)) {}
+    bool Poll() override {
+      work(*this);
+      return true;
+    }
+    Work work;
+  };
+  auto request = std::make_shared<Later>(std::move(work));
+  Player::Current().Run(request);
+  return request;
+}
+
+}  // namespace
+
+struct AssetBundle::Loading {
+  Asset* asset;
+  JsonDocument fields;
+  AssetBundle* bundle;
+};
+
+class AssetBundle::References final : public RefCodec {
+ public:
+  References(AssetBundle& bundle, std::vector<Loading>& loading) : _bundle(bundle), _loading(loading) {}
+
+  Object* Read(const Json& reference) override {
+    const auto name = Text(reference, "asset"), kind = Text(reference, "kind"), component = Text(reference, "component");
+    AssetBundle* bundle = Bundle(Text(reference, "bundle"));
+    if (!name || !bundle) return nullptr;
+    auto [entry, last] = bundle->_byName.equal_range(*name);
+    while (entry != last && kind && bundle->_entries[entry->second].kind != *kind) ++entry;
+    Object* asset = entry == last ? nullptr : bundle->Begin(entry->second, _loading);
+    if (!component) return asset;
+    const auto* root = dynamic_cast<GameObject*>(asset);
+    return root ? root->GetComponent(*component) : nullptr;
+  }
+  Json Write(Object*, JsonAllocator&) override { return {}; }
+
+ private:
+  AssetBundle* Bundle(const std::optional<std::string_view>& id) {
+    if (!id || *id == _bundle._id) return &_bundle;
+    const auto& bundles = Player::Current().assets._bundles;
+    const auto after = bundles.upper_bound(*id);  // the newest of the same id stands last
+    return after != bundles.begin() && std::prev(after)->first == *id ? std::prev(after)->second.get() : nullptr;
+  }
+
+  AssetBundle& _bundle;
+  std::vector<Loading>& _loading;
+};
+
+AssetBundle* AssetBundle::Open(const std::filesystem::path& file) { return Open(MapFile(file)); }
+AssetBundle* AssetBundle::OpenBytes(std::string bytes) { return Open(Blob::Of(std::move(bytes))); }
+
+AssetBundle* AssetBundle::Open(Blob file) {
+  auto bundle = std::make_unique<AssetBundle>();
+  bundle->_file = std::move(file);
+  if (!bundle->ReadList()) return nullptr;
+  bundle->SetName(bundle->_id);
+  return Player::Current().assets._bundles.emplace(bundle->_id, std::move(bundle))->second.get();
+}
+
+std::shared_ptr<BundleRequest> AssetBundle::OpenAsync(std::filesystem::path file) {
+  return InALaterFrame<BundleRequest>([file = std::move(file)](BundleRequest& request) { request.bundle = Open(file); });
+}
+
+std::shared_ptr<BundleRequest> AssetBundle::OpenBytesAsync(std::string bytes) {
+  return InALaterFrame<BundleRequest>([bytes = std::move(bytes)](BundleRequest& request) mutable {
+    request.bundle = OpenBytes(std::move(bytes));
+  });
+}
+
+bool AssetBundle::ReadList() {
+  ByteReader in(_file.bytes);
+  if (in.Bytes(Magic.size()) != Magic) return false;
+  const std::string_view list = in.Prefixed<uint32_t>();
+  const std::string_view content = in.Bytes(in.Left());
+  if (in.Failed()) return false;
+
+  JsonDocument document;
+  document.Parse<rapidjson::kParseIterativeFlag>(list.data(), list.size());
+  const auto id = document.HasParseError() ? std::nullopt : Text(document, "id");
+  const Json* assets = id ? Member(document, "assets") : nullptr;
+  if (!assets || !assets->IsArray()) return false;
+  _id = *id;
+
+  uint64_t total = 0;
+  const auto range = [&](const Json& asset, const char* name) -> std::optional<std::string_view> {
+    const Json* place = Member(asset, name);
+    if (!place || !place->IsArray() || place->Size() != 2 || !(*place)[0].IsUint64() || !(*place)[1].IsUint64())
+      return std::nullopt;
+    const uint64_t offset = (*place)[0].GetUint64(), size = (*place)[1].GetUint64();
+    if (offset > content.size() || size > content.size() - offset) return std::nullopt;
+    // Nor may a small file pretend to be large by naming the same bytes again and again.
+    total += size;
+    return total > content.size() ? std::nullopt : std::optional(content.substr(size_t(offset), size_t(size)));
+  };
+  _names.reserve(assets->Size());
+  _entries.reserve(assets->Size());
+  for (const Json& asset : assets->GetArray()) {
+    const auto name = Text(asset, "name"), kind = Text(asset, "kind");
+    const auto fields = range(asset, "fields"), data = range(asset, "data");
+    if (!name || !kind || !fields || !data) return false;
+    _names.emplace_back(*name);
+    _entries.push_back({std::string(*kind), *fields, *data});
+  }
+  for (size_t i = 0; i < _names.size(); ++i) _byName.emplace(_names[i], i);
+  return true;
+}
+
+Object* AssetBundle::Begin(size_t index, std::vector<Loading>& loading) {
+  Entry& entry = _entries[index];
+  if (Object* served = entry.served.Target()) return served;
+  const auto make = Assets::Kinds().find(entry.kind);
+  if (entry.damaged || make == Assets::Kinds().end()) return nullptr;
+
+  std::unique_ptr<Asset> asset = make->second();
+  JsonDocument fields;
+  fields.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseNanAndInfFlag>(entry.fields.data(), entry.fields.size());
+  entry.damaged = fields.HasParseError() || !fields.IsObject() || !asset->Read(fields, {entry.data, _file.owner});
+  if (entry.damaged) return nullptr;
+  if (asset->Name().empty()) asset->SetName(_names[index]);
+  Object& served = asset->Served();
+  entry.served = AnyRef(&served);
+  loading.push_back({asset.get(), std::move(fields), this});
+  Assets::Adopt(std::move(asset));
+  return &served;
+}
+
+Object* AssetBundle::LoadEntry(size_t index) {
+  std::vector<Loading> loading;
+  Object* served = Begin(index, loading);
+  while (!loading.empty()) {
+    const Loading next = std::move(loading.back());
+    loading.pop_back();
+    References references(*next.bundle, loading);
+    next.asset->Link(next.fields, references);
+  }
+  return served;
+}
+
+Object* AssetBundle::Load(std::string_view name, Filter wanted) {
+  const auto [first, last] = _byName.equal_range(name);
+  for (auto entry = first; entry != last; ++entry)
+    if (Object* asset = LoadEntry(entry->second); asset && wanted(*asset)) return asset;
+  return nullptr;
+}
+
+std::vector<Object*> AssetBundle::LoadAll(Filter wanted) {
+  std::vector<Object*> found;
+  for (size_t i = 0; i < _entries.size(); ++i)
+    if (Object* asset = LoadEntry(i); asset && wanted(*asset)) found.push_back(asset);
+  return found;
+}
+
+std::shared_ptr<AssetRequest> AssetBundle::LoadAsync(std::string name, Filter wanted) {
+  return InALaterFrame<AssetRequest>([self = Ref(this), name = std::move(name), wanted](AssetRequest& request) {
+    request.asset = self ? self->Load(name, wanted) : nullptr;
+    if (request.asset) request.assets.push_back(request.asset);
+  });
+}
+
+std::shared_ptr<AssetRequest> AssetBundle::LoadAllAsync(Filter wanted) {
+  return InALaterFrame<AssetRequest>([self = Ref(this), wanted](AssetRequest& request) {
+    if (!self) return;
+    for (Object* asset : self->LoadAll(wanted)) request.assets.emplace_back(asset);
+    if (!request.assets.empty()) request.asset = request.assets.front();
+  });
+}
+
+void AssetBundle::Unload(bool withObjects) {
+  auto& bundles = Player::Current().assets._bundles;
+  auto [at, last] = bundles.equal_range(_id);
+  while (at != last && at->second.get() != this) ++at;
+  if (at == last) return;
+  const std::unique_ptr<AssetBundle> self = std::move(at->second);
+  bundles.erase(at);
+  Forget();
+  if (withObjects)
+    for (const Entry& entry : _entries) GameObject::DestroyNow(entry.served.Target());
+}
+
+}  // namespace engine

@@ -1,0 +1,108 @@
+// A file of named assets, in order; by custom the last one is its main asset. Opening reads the list and nothing
+// else, and each asset is read when it is asked for. An open bundle is an object of the player: hold it by Ref, end it with
+// `Unload`.
+//
+// Bundles come from the network: a missing, damaged or foreign file opens as none, a damaged asset loads as none, and
+// neither says a word; only a prefab's unknown
+// component types give error lines. An open file may be replaced or deleted (the bundle keeps the old one), but must not be
+// shortened in place, since it is mapped: write content with `ReplaceFile` or by a rename.
+//
+// File: "bundle", line feed, "1"; u32 length of the list, the list, the content. All numbers are little-endian. The list is
+// JSON, its places and lengths count from the start of the content:
+//   {"id": "ui/login", "assets": [{"name": "logo", "kind": "texture", "fields": [0, 42], "data": [42, 4096]}]}
+// `fields` is the JSON object of the asset's fields. A reference in there names an asset, and its bundle when it is
+// another: {"bundle": "ui/common", "asset": "logo", "kind": "texture"}.
+#pragma once
+
+#include <filesystem>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/asset.h"
+#include "engine/async_operation.h"
+
+namespace engine {
+
+class AssetBundle;
+
+// Ends in a later frame; then `bundle` is set, or missing for a file that is no bundle.
+class BundleRequest : public AsyncOperation {
+ public:
+  Ref<AssetBundle> bundle;
+};
+
+// Ends in a later frame; then `assets` has what was found, and `asset` the first of it.
+class AssetRequest : public AsyncOperation {
+ public:
+  Ref<Object> asset;
+  std::vector<Ref<Object>> assets;
+};
+
+class AssetBundle : public Object {
+ public:
+  static constexpr std::string_view Magic = "bundle\n1";
+
+  // Null when the file is missing or no bundle. A file opened twice is two bundles, each with assets of its own.
+  static AssetBundle* Open(const std::filesystem::path& file);
+  static AssetBundle* OpenBytes(std::string bytes);
+  static std::shared_ptr<BundleRequest> OpenAsync(std::filesystem::path file);
+  static std::shared_ptr<BundleRequest> OpenBytesAsync(std::string bytes);
+
+  const std::string& Id() const { return _id; }
+  const std::vector<std::string>& AssetNames() const { return _names; }
+  bool Contains(std::string_view name) const { return _byName.contains(name); }
+
+  // Null when there is no such asset. Prefabs come as their root GameObject. Several assets may share a name: with a
+  // type, the first one of that type is taken. Asked again, the bundle gives the same object, as long as that lives.
+  template <class T = Object>
+  T* Load(std::string_view name) { return dynamic_cast<T*>(Load(name, Is<T>)); }
+  template <class T = Object>
+  std::vector<T*> LoadAll() {
+    std::vector<T*> found;
+    for (Object* asset : LoadAll(Is<T>)) found.push_back(dynamic_cast<T*>(asset));
+    return found;
+  }
+  template <class T = Object>
+  std::shared_ptr<AssetRequest> LoadAsync(std::string name) { return LoadAsync(std::move(name), Is<T>); }
+  template <class T = Object>
+  std::shared_ptr<AssetRequest> LoadAllAsync() { return LoadAllAsync(Is<T>); }
+
+  // The same for callers that know the wanted type only at run time.
+  using Filter = bool (*)(const Object&);
+  Object* Load(std::string_view name, Filter wanted);
+  std::vector<Object*> LoadAll(Filter wanted);
+  std::shared_ptr<AssetRequest> LoadAsync(std::string name, Filter wanted);
+  std::shared_ptr<AssetRequest> LoadAllAsync(Filter wanted);
+
+  // Closes the bundle: every Ref to it reads as missing. What it has loaded lives on, or is destroyed with it.
+  void Unload(bool withObjects);
+
+ private:
+  friend class Assets;
+  struct Entry {
+    std::string kind;
+    std::string_view fields, data;
+    AnyRef served;  // once loaded
+    bool damaged = false;
+  };
+  struct Loading;
+  class References;
+
+  template <class T> static bool Is(const Object& object) { return dynamic_cast<const T*>(&object) != nullptr; }
+  static AssetBundle* Open(Blob file);
+  bool ReadList();
+  Object* LoadEntry(size_t index);
+  // The asset without its fields, which `LoadEntry` fills in later: so a long chain of references needs no deep stack.
+  Object* Begin(size_t index, std::vector<Loading>& loading);
+
+  std::string _id;
+  Blob _file;
+  std::vector<std::string> _names;
+  std::vector<Entry> _entries;  // in the order of `_names`
+  std::multimap<std::string_view, size_t> _byName;
+};
+
+}  // namespace engine

@@ -1,0 +1,211 @@
+#include "engine/bundle_writer.h"
+
+#include <algorithm>
+#include <rapidjson/stringbuffer.h>
+#include <rapidjson/writer.h>
+#include <stdexcept>
+
+#include "engine/asset_bundle.h"
+#include "engine/file_io.h"
+#include "engine/prefab.h"
+
+namespace engine {
+
+namespace {
+
+[[noreturn]] void Refuse(const std::string& what) { throw std::invalid_argument(what); }
+
+std::string ToText(const Json& json) {
+  using Buffer = rapidjson::StringBuffer;
+  Buffer text;
+  rapidjson::Writer<Buffer, rapidjson::UTF8<>, rapidjson::UTF8<>, rapidjson::CrtAllocator,
+                    rapidjson::kWriteNanAndInfFlag>
+      writer(text);
+  json.Accept(writer);
+  return {text.GetString(), text.GetSize()};
+}
+
+Json ToJson(std::string_view text, JsonAllocator& allocator) {
+  return Json(text.data(), rapidjson::SizeType(text.size()), allocator);
+}
+
+void CheckTypes(const GameObject& root) {
+  root.Visit([](const GameObject& object) {
+    for (const auto& component : object.Components())
+      if (component.get() != &object.GetTransform() && !ComponentType::Find(component->Type().name))
+        Refuse("component type " + component->Type().name + " is not registered: nothing could load it");
+  });
+}
+
+}  // namespace
+
+// Objects to names: {"bundle": "ui/common", "asset": "logo", "kind": "texture"}, without the bundle for its own. A
+// component is named by its type, and must sit on a prefab's root.
+class BundleWriter::References final : public RefCodec {
+ public:
+  explicit References(const BundleWriter& writer) : _writer(writer) {
+    Include(writer);
+    for (const BundleWriter* other : writer._dependencies) Include(*other);
+  }
+
+  Object* Read(const Json&) override { return nullptr; }
+  Json Write(Object* object, JsonAllocator& allocator) override {
+    if (!object) return {};
+    const auto* component = dynamic_cast<const Component*>(object);
+    const auto found = _places.find(component ? &component->Owner() : object);
+    if (found == _places.end()) Refuse("\"" + _writer._id + "\" refers to \"" + object->Name() + "\", which is in no bundle");
+    const auto& [bundle, name, kind] = found->second;
+    Json reference(rapidjson::kObjectType);
+    if (bundle != &_writer) reference.AddMember("bundle", ToJson(bundle->_id, allocator), allocator);
+    reference.AddMember("asset", ToJson(name, allocator), allocator);
+    reference.AddMember("kind", ToJson(kind, allocator), allocator);
+    if (component) reference.AddMember("component", ToJson(component->Type().name, allocator), allocator);
+    return reference;
+  }
+
+ private:
+  struct Place {
+    const BundleWriter* bundle;
+    std::string_view name, kind;
+  };
+  void Include(const BundleWriter& writer) {
+    for (const Entry& entry : writer._entries) {
+      const auto* asset = dynamic_cast<const Asset*>(entry.object.Target());
+      _places.emplace(entry.object.Target(), Place{&writer, entry.name, asset ? asset->Kind() : engine::Prefab::KindName});
+    }
+  }
+
+  const BundleWriter& _writer;
+  std::unordered_map<const Object*, Place> _places;
+};
+
+BundleWriter::BundleWriter(std::string id) : _id(std::move(id)) {
+  ComponentType::Register<AssetList>("AssetList");
+}
+
+BundleWriter& BundleWriter::Own(std::string name, std::unique_ptr<Asset> asset) {
+  asset->SetName(name);
+  Add(std::move(name), asset->Served());
+  _own.push_back(std::move(asset));
+  return *this;
+}
+
+BundleWriter& BundleWriter::Text(std::string name, std::string bytes) {
+  return Own(std::move(name), std::make_unique<TextAsset>(std::move(bytes)));
+}
+
+BundleWriter& BundleWriter::Texture(std::string name, Image image, bool readable) {
+  auto texture = std::make_unique<engine::Texture>(std::move(image));
+  texture->readable = readable;
+  return Own(std::move(name), std::move(texture));
+}
+
+BundleWriter& BundleWriter::Sprite(std::string name, std::string_view texture, Rect rect) {
+  return Own(std::move(name), std::make_unique<engine::Sprite>(&Get<engine::Texture>(texture), rect));
+}
+
+BundleWriter& BundleWriter::Shader(std::string name, std::vector<std::string> passes) {
+  return Own(std::move(name), std::make_unique<engine::Shader>(std::move(passes)));
+}
+
+BundleWriter& BundleWriter::Prefab(std::string name, const std::function<void(GameObject&)>& build) {
+  auto prefab = std::make_unique<engine::Prefab>();
+  prefab->SetName(name);
+  if (build) build(prefab->Root());
+  return Own(std::move(name), std::move(prefab));
+}
+
+BundleWriter& BundleWriter::List(std::string name, const std::vector<std::string>& assets) {
+  return Prefab(std::move(name), [&](GameObject& root) {
+    auto& list = root.AddComponent<AssetList>().list;
+    for (const std::string& asset : assets) list.push_back(asset.empty() ? nullptr : &Find(asset));
+  });
+}
+
+BundleWriter& BundleWriter::Add(std::string name, Object& object) {
+  if (!dynamic_cast<Asset*>(&object) && !dynamic_cast<GameObject*>(&object)) Refuse("\"" + name + "\" is no asset");
+  _entries.push_back({std::move(name), AnyRef(&object)});
+  return *this;
+}
+
+BundleWriter& BundleWriter::Folder(const std::filesystem::path& folder) {
+  std::vector<std::string> files;
+  for (const auto& file : std::filesystem::recursive_directory_iterator(folder))
+    if (file.is_regular_file()) files.push_back(file.path().lexically_relative(folder).generic_string());
+  std::sort(files.begin(), files.end());
+  for (const std::string& file : files) {
+    std::string error;
+    auto bytes = ReadFile(folder / file, &error);
+    if (!bytes) Refuse((folder / file).string() + ": " + error);
+    const std::string extension = std::filesystem::path(file).extension().string();
+    if (extension != ".png" && extension != ".jpg" && extension != ".jpeg") {
+      Text(file, std::move(*bytes));
+    } else if (auto image = DecodeImage(*bytes)) {
+      Texture(file.substr(0, file.size() - extension.size()), std::move(*image));
+    } else {
+      Refuse((folder / file).string() + ": no picture, or a damaged one");
+    }
+  }
+  return *this;
+}
+
+BundleWriter& BundleWriter::DependsOn(const BundleWriter& other) {
+  _dependencies.push_back(&other);
+  return *this;
+}
+
+Object& BundleWriter::Find(std::string_view name) const {
+  for (const Entry& entry : _entries)
+    if (entry.name == name && entry.object) return *entry.object.Target();
+  Refuse("\"" + _id + "\" has no asset \"" + std::string(name) + "\"");
+}
+
+std::string BundleWriter::Bytes() const {
+  References references(*this);
+  JsonDocument list(rapidjson::kObjectType);
+  auto& allocator = list.GetAllocator();
+  Json assets(rapidjson::kArrayType);
+  std::string content;
+  const auto append = [&](std::string_view bytes) {
+    Json place(rapidjson::kArrayType);
+    place.PushBack(uint64_t(content.size()), allocator).PushBack(uint64_t(bytes.size()), allocator);
+    content += bytes;
+    return place;
+  };
+  for (const Entry& entry : _entries) {
+    JsonDocument fields;
+    std::string_view kind = engine::Prefab::KindName, data;
+    if (const auto* root = dynamic_cast<const GameObject*>(entry.object.Target())) {
+      CheckTypes(*root);
+      static_cast<Json&>(fields) = engine::Prefab::Save(*root, fields.GetAllocator(), references);
+    } else if (const auto* asset = dynamic_cast<const Asset*>(entry.object.Target())) {
+      kind = asset->Kind();
+      data = asset->Data();
+      static_cast<Json&>(fields) = asset->Save(fields.GetAllocator(), references);
+    } else {
+      Refuse("\"" + entry.name + "\" was destroyed before the bundle was written");
+    }
+    Json saved(rapidjson::kObjectType);
+    saved.AddMember("name", ToJson(entry.name, allocator), allocator);
+    saved.AddMember("kind", ToJson(kind, allocator), allocator);
+    saved.AddMember("fields", append(ToText(fields)), allocator);
+    saved.AddMember("data", append(data), allocator);
+    assets.PushBack(saved, allocator);
+  }
+  list.AddMember("id", ToJson(_id, allocator), allocator);
+  list.AddMember("assets", assets, allocator);
+
+  const std::string text = ToText(list);
+  std::string bytes(AssetBundle::Magic);
+  for (int shift = 0; shift < 32; shift += 8) bytes += char(text.size() >> shift & 0xff);
+  bytes.reserve(bytes.size() + text.size() + content.size());
+  return bytes.append(text).append(content);
+}
+
+bool BundleWriter::Save(const std::filesystem::path& file, std::string* error) const {
+  std::error_code ignored;  // the write below tells
+  std::filesystem::create_directories(file.parent_path(), ignored);
+  return ReplaceFile(file, Bytes(), error);
+}
+
+}  // namespace engine

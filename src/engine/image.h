@@ -1,0 +1,42 @@
+// Pictures in memory, and their way from and to PNG and JPEG files. Whoever saves screenshots, shows downloaded
+// pictures or packs textures uses it.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace engine {
+
+struct Color32 {
+  uint8_t r = 0, g = 0, b = 0, a = 255;
+  friend bool operator==(const Color32&, const Color32&) = default;
+};
+
+// Row 0 is the lowest, as texture coordinates count. Files begin with the top row; decoding and encoding turn it.
+struct Image {
+  Image() = default;
+  Image(int w, int h, Color32 fill = {}) : width(w), height(h), pixels(size_t(w) * size_t(h), fill) {}
+
+  int width = 0, height = 0;
+  std::vector<Color32> pixels;
+
+  // Must lie inside.
+  Color32& At(int x, int y) { return pixels[size_t(y) * size_t(width) + size_t(x)]; }
+  const Color32& At(int x, int y) const { return pixels[size_t(y) * size_t(width) + size_t(x)]; }
+
+  friend bool operator==(const Image&, const Image&) = default;
+};
+
+// PNG or JPEG, told by the content. None for anything damaged, cut off, or larger than `MaxImagePixels`.
+std::optional<Image> DecodeImage(std::string_view bytes);
+inline constexpr int MaxImagePixels = 32 << 20;
+
+// Empty when the image is.
+std::string EncodePng(const Image& image);
+// Quality 1 to 100. Transparency is lost.
+std::string EncodeJpeg(const Image& image, int quality = 80);
+
+}  // namespace engine

@@ -1,0 +1,91 @@
+// A value of any kind, from either world: what the event bus carries and the logger prints.
+#pragma once
+
+#include <variant>
+
+#include "lua/convert.h"
+
+namespace lua {
+
+class Any {
+ public:
+  Any() = default;
+  Any(std::nullptr_t) {}
+  Any(bool value) : _value(value) {}
+  Any(const char* value) : _value(std::string(value)) {}
+  Any(std::string value) : _value(std::move(value)) {}
+  Any(std::string_view value) : _value(std::string(value)) {}
+  Any(Value value) { if (value) _value = std::move(value); }
+  template <class T> requires std::is_arithmetic_v<T>
+  Any(T value) : _value(double(value)) {}
+  // Anything else that scripts can be given: objects, records, lists.
+  template <class T>
+    requires(!std::is_arithmetic_v<T> && !std::is_convertible_v<T, std::string_view> && !std::derived_from<T, Value> &&
+             !std::same_as<T, Any> && requires(lua_State* L, const T& value) { Convert<T>::Push(L, value); })
+  Any(T value) : _value(std::shared_ptr<const Native>(std::make_shared<Holder<T>>(std::move(value)))) {}
+
+  bool IsNil() const { return std::holds_alternative<std::monostate>(_value); }
+  void Push(lua_State* L) const;
+  static Any Read(lua_State* L, int index);
+
+  // The value as a T, when it is one.
+  template <class T>
+  std::optional<T> As() const {
+    if (const auto* native = std::get_if<std::shared_ptr<const Native>>(&_value))
+      if (const auto* holder = dynamic_cast<const Holder<T>*>(native->get())) return holder->value;
+    const std::shared_ptr<Core> core = Core::current;
+    if (!core || !core->main) return Plain<T>();
+    lua_State* L = core->running;
+    lua_checkstack(L, 8);
+    Push(L);
+    std::optional<T> result;
+    if (!lua_isnil(L, -1) && Convert<T>::Fits(L, -1, true)) result = Convert<T>::Read(L, lua_gettop(L));
+    lua_pop(L, 1);
+    return result;
+  }
+
+  // As a person would read it: "nil", "true", "5", "0.25", the text itself, "table: 0x...".
+  std::string Text() const;
+
+  friend bool operator==(const Any&, const Any&) = default;
+
+ private:
+  struct Native {
+    virtual ~Native() = default;
+    virtual void Push(lua_State* L) const = 0;
+  };
+  template <class T>
+  struct Holder final : Native {
+    explicit Holder(T v) : value(std::move(v)) {}
+    void Push(lua_State* L) const override { Convert<T>::Push(L, value); }
+    T value;
+  };
+  // Without a machine only plain values can be told.
+  template <class T>
+  std::optional<T> Plain() const {
+    if constexpr (std::is_same_v<T, bool> || std::is_same_v<T, std::string>) {
+      if (const T* value = std::get_if<T>(&_value)) return *value;
+    } else if constexpr (std::is_floating_point_v<T>) {
+      if (const double* value = std::get_if<double>(&_value)) return T(*value);
+    } else if constexpr (std::is_integral_v<T>) {
+      if (const double* value = std::get_if<double>(&_value)) return ToInteger<T>(*value);
+    }
+    return std::nullopt;
+  }
+
+  std::variant<std::monostate, bool, double, std::string, Value, std::shared_ptr<const Native>> _value;
+};
+
+template <>
+struct Convert<Any> {
+  static void Push(lua_State* L, const Any& value) { value.Push(L); }
+  static bool Fits(lua_State* L, int i, bool) { return lua_type(L, i) != LUA_TNONE; }
+  static Any Read(lua_State* L, int i) { return Any::Read(L, i); }
+};
+
+// As the last parameter: all further arguments.
+struct Rest : std::vector<Any> {
+  using std::vector<Any>::vector;
+};
+
+}  // namespace lua

@@ -1,0 +1,414 @@
+// How values cross between scripts and native code. `Convert<T>` pushes a T, tells whether a script value fits it and
+// reads it. Numbers are doubles; enumerations are integers; structs with a field list are tables with these fields;
+// engine objects and classes are userdata; byte strings keep embedded zeros.
+#pragma once
+
+#include <concepts>
+#include <cstdint>
+#include <limits>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <tuple>
+#include <utility>
+#include <vector>
+
+#include "engine/callback.h"
+#include "engine/fields.h"
+#include "lua/type_info.h"
+#include "lua/value.h"
+
+namespace lua {
+
+// Why a call from a script can't be served, in words for the script.
+class Misuse : public std::runtime_error {
+ public:
+  using std::runtime_error::runtime_error;
+};
+
+// Truncates toward zero; what the type can't hold becomes its lowest value, as the phones' processors have it.
+template <std::integral T>
+T ToInteger(double number) {
+  if constexpr (std::is_same_v<T, uint32_t>) return uint32_t(ToInteger<int64_t>(number));
+  constexpr double low = double(std::numeric_limits<T>::min());
+  constexpr double limit = double(std::numeric_limits<T>::max() / 2 + 1) * 2;
+  return number > low - 1 && number < limit ? T(number) : std::numeric_limits<T>::min();
+}
+
+// Script truthiness: all but nil and false.
+struct Truthy {
+  bool value = false;
+  operator bool() const { return value; }
+};
+
+// An argument that the native side fills in: it becomes one more result, behind the returned value. Scripts may pass a
+// placeholder for it.
+template <class T>
+struct Out {
+  using Type = T;
+  T value{};
+  Out& operator=(T given) { value = std::move(given); return *this; }
+};
+// The same where the script must pass the placeholder.
+template <class T>
+struct StrictOut : Out<T> {
+  using Out<T>::operator=;
+};
+
+// Bytes that the scripts hold as an object: indexed from 0, with `Length`.
+struct ByteArray {
+  std::string bytes;
+};
+// A parameter that takes either form of bytes, byte string or ByteArray; valid during the call.
+struct ByteView : std::string_view {
+  using std::string_view::string_view;
+  ByteView(std::string_view view) : std::string_view(view) {}
+};
+
+template <class T> requires std::is_arithmetic_v<T>
+struct Convert<T> {
+  static void Push(lua_State* L, T value) { lua_pushnumber(L, lua_Number(value)); }
+  static bool Fits(lua_State* L, int i, bool exact) {
+    return lua_type(L, i) == LUA_TNUMBER || (!exact && lua_isnumber(L, i));
+  }
+  static T Read(lua_State* L, int i) {
+    if constexpr (std::is_floating_point_v<T>) return T(lua_tonumber(L, i));
+    else return ToInteger<T>(lua_tonumber(L, i));
+  }
+};
+
+template <>
+struct Convert<bool> {
+  static void Push(lua_State* L, bool value) { lua_pushboolean(L, value); }
+  static bool Fits(lua_State* L, int i, bool) { return lua_type(L, i) == LUA_TBOOLEAN; }
+  static bool Read(lua_State* L, int i) { return lua_toboolean(L, i) != 0; }
+};
+
+template <>
+struct Convert<Truthy> {
+  static bool Fits(lua_State* L, int i, bool) { return lua_type(L, i) != LUA_TNONE; }
+  static Truthy Read(lua_State* L, int i) { return {lua_toboolean(L, i) != 0}; }
+};
+
+template <class T> requires std::is_enum_v<T>
+struct Convert<T> {
+  using Number = Convert<std::underlying_type_t<T>>;
+  static void Push(lua_State* L, T value) { lua_pushnumber(L, lua_Number(std::underlying_type_t<T>(value))); }
+  static bool Fits(lua_State* L, int i, bool exact) { return Number::Fits(L, i, exact); }
+  static T Read(lua_State* L, int i) { return T(Number::Read(L, i)); }
+};
+
+template <>
+struct Convert<std::string_view> {
+  static void Push(lua_State* L, std::string_view value) { lua_pushlstring(L, value.data(), value.size()); }
+  static bool Fits(lua_State* L, int i, bool exact) {
+    return lua_type(L, i) == LUA_TSTRING || (!exact && lua_isstring(L, i));
+  }
+  static std::string_view Read(lua_State* L, int i) {
+    size_t length = 0;
+    const char* text = lua_tolstring(L, i, &length);
+    return text ? std::string_view(text, length) : std::string_view();
+  }
+};
+template <>
+struct Convert<std::string> : Convert<std::string_view> {
+  static std::string Read(lua_State* L, int i) { return std::string(Convert<std::string_view>::Read(L, i)); }
+};
+template <>
+struct Convert<const char*> {
+  static void Push(lua_State* L, const char* value) { lua_pushstring(L, value); }
+};
+
+// Null and nil are the same.
+template <class T>
+struct Convert<T*> {
+  using Class = std::remove_const_t<T>;
+  static constexpr bool isEngine = std::is_base_of_v<engine::Object, Class>;
+
+  static void Push(lua_State* L, T* value) {
+    if (!value) return lua_pushnil(L);
+    if constexpr (isEngine) {
+      PushObject(L, value);
+    } else {
+      auto* object = const_cast<Class*>(value);
+      if constexpr (std::is_polymorphic_v<Class>)
+        PushPlain(L, dynamic_cast<void*>(object), nullptr, MostDerived(typeid(*object), TypeOf<Class>()));
+      else
+        PushPlain(L, object, nullptr, TypeOf<Class>());
+    }
+  }
+  static bool Fits(lua_State* L, int i, bool) {
+    if (lua_isnoneornil(L, i)) return true;
+    const Box* box = Box::At(L, i);
+    if (!box) return false;
+    if (box->type == &TypeOf<Class>()) return true;
+    if constexpr (isEngine) {
+      // A destroyed object reads as missing, which fits.
+      const engine::Object* object = box->object.Target();
+      return object ? dynamic_cast<const Class*>(object) != nullptr : box->object.WasSet();
+    } else {
+      return box->As(TypeOf<Class>()) != nullptr;
+    }
+  }
+  static Class* Read(lua_State* L, int i) {
+    const Box* box = Box::At(L, i);
+    if (!box) return nullptr;
+    if constexpr (isEngine) {
+      engine::Object* object = box->object.Target();
+      return box->type == &TypeOf<Class>() ? static_cast<Class*>(object) : dynamic_cast<Class*>(object);
+    } else {
+      return static_cast<Class*>(box->type == &TypeOf<Class>() ? box->pointer : box->As(TypeOf<Class>()));
+    }
+  }
+};
+
+template <class T>
+struct Convert<engine::Ref<T>> : Convert<T*> {
+  static void Push(lua_State* L, const engine::Ref<T>& value) { Convert<T*>::Push(L, value.Get()); }
+  static engine::Ref<T> Read(lua_State* L, int i) { return Convert<T*>::Read(L, i); }
+};
+
+template <class T>
+struct Convert<std::shared_ptr<T>> : Convert<T*> {
+  static void Push(lua_State* L, const std::shared_ptr<T>& value) {
+    if (!value) return lua_pushnil(L);
+    TypeInfo& type = TypeOf<std::remove_const_t<T>>();
+    auto* object = const_cast<std::remove_const_t<T>*>(value.get());
+    if constexpr (std::is_polymorphic_v<T>)
+      PushPlain(L, dynamic_cast<void*>(object), std::const_pointer_cast<std::remove_const_t<T>>(value),
+                MostDerived(typeid(*object), type));
+    else
+      PushPlain(L, object, std::const_pointer_cast<std::remove_const_t<T>>(value), type);
+  }
+  static std::shared_ptr<T> Read(lua_State* L, int i) {
+    T* object = Convert<T*>::Read(L, i);
+    return object ? std::shared_ptr<T>(Box::At(L, i)->owner, object) : nullptr;
+  }
+};
+
+template <>
+struct Convert<ByteView> {
+  static void Push(lua_State* L, ByteView value) { Convert<std::string_view>::Push(L, value); }
+  static bool Fits(lua_State* L, int i, bool exact) {
+    return Convert<std::string_view>::Fits(L, i, exact) ||
+           (lua_type(L, i) == LUA_TUSERDATA && Convert<ByteArray*>::Fits(L, i, exact));
+  }
+  static ByteView Read(lua_State* L, int i) {
+    if (const ByteArray* array = Convert<ByteArray*>::Read(L, i)) return std::string_view(array->bytes);
+    return Convert<std::string_view>::Read(L, i);
+  }
+};
+
+template <class T>
+struct Convert<std::optional<T>> {
+  static void Push(lua_State* L, const std::optional<T>& value) {
+    if (value) Convert<T>::Push(L, *value);
+    else lua_pushnil(L);
+  }
+  static bool Fits(lua_State* L, int i, bool exact) { return lua_isnoneornil(L, i) || Convert<T>::Fits(L, i, exact); }
+  static std::optional<T> Read(lua_State* L, int i) {
+    if (lua_isnoneornil(L, i)) return std::nullopt;
+    return Convert<T>::Read(L, i);
+  }
+};
+
+template <class T>
+struct Convert<std::vector<T>> {
+  static void Push(lua_State* L, const std::vector<T>& values) {
+    lua_createtable(L, int(values.size()), 0);
+    for (size_t i = 0; i < values.size(); ++i) {
+      Convert<T>::Push(L, values[i]);
+      lua_rawseti(L, -2, int(i + 1));
+    }
+  }
+  static bool Fits(lua_State* L, int i, bool) { return lua_type(L, i) == LUA_TTABLE; }
+  static std::vector<T> Read(lua_State* L, int i) {
+    std::vector<T> values;
+    const int count = int(lua_objlen(L, i));
+    values.reserve(size_t(count));
+    for (int k = 1; k <= count; ++k) {
+      lua_rawgeti(L, i, k);
+      if (!Convert<T>::Fits(L, -1, false)) throw Misuse("entry " + std::to_string(k) + " of the list is of another kind");
+      values.push_back(Convert<T>::Read(L, lua_gettop(L)));
+      lua_pop(L, 1);
+    }
+    return values;
+  }
+};
+
+template <class K, class T>
+struct Convert<std::map<K, T>> {
+  static void Push(lua_State* L, const std::map<K, T>& values) {
+    lua_createtable(L, 0, int(values.size()));
+    for (const auto& [key, value] : values) {
+      Convert<K>::Push(L, key);
+      Convert<T>::Push(L, value);
+      lua_rawset(L, -3);
+    }
+  }
+  static bool Fits(lua_State* L, int i, bool) { return lua_type(L, i) == LUA_TTABLE; }
+  static std::map<K, T> Read(lua_State* L, int i) {
+    std::map<K, T> values;
+    lua_pushnil(L);
+    while (lua_next(L, i)) {
+      const int top = lua_gettop(L);
+      // Keys are tested exactly: reading a number key as text would change it under the walk.
+      if (Convert<K>::Fits(L, top - 1, true) && Convert<T>::Fits(L, top, false))
+        values.emplace(Convert<K>::Read(L, top - 1), Convert<T>::Read(L, top));
+      lua_pop(L, 1);
+    }
+    return values;
+  }
+};
+
+template <Record T>
+struct Convert<T> {
+  static void Push(lua_State* L, const T& value) {
+    lua_createtable(L, 0, 4);
+    auto visit = [&](const char* name, auto member) {
+      Convert<std::decay_t<decltype(value.*member)>>::Push(L, value.*member);
+      lua_setfield(L, -2, name);
+    };
+    T::Fields(visit);
+    if (const int metatable = TypeOf<T>().metatable; metatable != LUA_NOREF) {
+      lua_rawgeti(L, LUA_REGISTRYINDEX, metatable);
+      lua_setmetatable(L, -2);
+    }
+  }
+  static bool Fits(lua_State* L, int i, bool) { return lua_type(L, i) == LUA_TTABLE; }
+  // Any table with the fields will do; a missing one keeps its default.
+  static T Read(lua_State* L, int i) {
+    T value{};
+    auto visit = [&](const char* name, auto member) {
+      using Field = std::decay_t<decltype(value.*member)>;
+      lua_getfield(L, i, name);
+      if (!lua_isnil(L, -1)) {
+        if (!Convert<Field>::Fits(L, -1, false)) throw Misuse(std::string("field ") + name + " is of another kind");
+        value.*member = Convert<Field>::Read(L, lua_gettop(L));
+      }
+      lua_pop(L, 1);
+    };
+    T::Fields(visit);
+    return value;
+  }
+};
+
+template <class T> requires std::derived_from<T, Value>
+struct Convert<T> {
+  static void Push(lua_State* L, const T& value) { value.Push(L); }
+  static bool Fits(lua_State* L, int i, bool) {
+    if constexpr (std::same_as<T, Function>) return lua_isnoneornil(L, i) || lua_isfunction(L, i);
+    if constexpr (std::same_as<T, Table>) return lua_istable(L, i);
+    return lua_type(L, i) != LUA_TNONE;
+  }
+  static T Read(lua_State* L, int i) { return T(L, i); }
+};
+
+// A script function as a callback: equal to itself, and handed back to scripts as the function that it is.
+template <class R, class... A>
+struct ScriptTarget final : engine::CallTarget<R, A...> {
+  explicit ScriptTarget(Function f) : function(std::move(f)) {}
+  R Call(A... arguments) const override { return function.Call<R>(arguments...); }
+  bool Equals(const engine::CallTarget<R, A...>& other) const override {
+    const auto* same = dynamic_cast<const ScriptTarget*>(&other);
+    return same && same->function == function;
+  }
+  Function function;
+};
+
+// Makes a native callable into a script function.
+void PushNative(lua_State* L, std::shared_ptr<const void> owner, int (*call)(lua_State* L, const void* callable));
+
+template <class R, class... A>
+struct Convert<engine::Callback<R(A...)>> {
+  using Type = engine::Callback<R(A...)>;
+  static void Push(lua_State* L, const Type& value) {
+    if (!value) return lua_pushnil(L);
+    if (const auto* script = dynamic_cast<const ScriptTarget<R, A...>*>(value.GetTarget().get()))
+      return script->function.Push(L);
+    PushNative(L, value.GetTarget(), [](lua_State* state, const void* callable) {
+      const auto& target = *static_cast<const engine::CallTarget<R, A...>*>(callable);
+      return [&]<size_t... I>(std::index_sequence<I...>) {
+        if (!(Convert<std::decay_t<A>>::Fits(state, int(I) + 1, false) && ...))
+          throw Misuse("invalid arguments to callback");
+        if constexpr (std::is_void_v<R>) {
+          target.Call(Convert<std::decay_t<A>>::Read(state, int(I) + 1)...);
+          return 0;
+        } else {
+          Convert<std::decay_t<R>>::Push(state, target.Call(Convert<std::decay_t<A>>::Read(state, int(I) + 1)...));
+          return 1;
+        }
+      }(std::index_sequence_for<A...>{});
+    });
+  }
+  static bool Fits(lua_State* L, int i, bool) { return lua_isnoneornil(L, i) || lua_isfunction(L, i); }
+  static Type Read(lua_State* L, int i) {
+    if (lua_isnoneornil(L, i)) return {};
+    return Type(std::make_shared<ScriptTarget<R, A...>>(Function(L, i)));
+  }
+};
+
+template <class R, class... A>
+R Function::Call(const A&... arguments) const {
+  using Result = std::decay_t<R>;
+  if (!MayCall()) return R();
+  ProtectedCall call(*_held->core);
+  Push(call.L);
+  (Convert<std::decay_t<A>>::Push(call.L, arguments), ...);
+  if constexpr (std::is_void_v<R>) {
+    call.Run(sizeof...(A), 0);
+  } else {
+    call.Run(sizeof...(A), 1);
+    if (!Convert<Result>::Fits(call.L, call.First(), false)) throw Error("the script answered another kind of value", {}, {});
+    return Convert<Result>::Read(call.L, call.First());
+  }
+}
+
+// Field access never runs metamethods, so it can't fail but for lack of memory.
+template <class T>
+void Table::Set(const char* key, const T& value) const {
+  if (!*this) return;
+  lua_State* L = _held->core->running;
+  lua_checkstack(L, 8);
+  Push(L);
+  lua_pushstring(L, key);
+  Convert<std::decay_t<const T>>::Push(L, value);
+  lua_rawset(L, -3);
+  lua_pop(L, 1);
+}
+template <class T>
+void Table::Set(int index, const T& value) const {
+  if (!*this) return;
+  lua_State* L = _held->core->running;
+  lua_checkstack(L, 8);
+  Push(L);
+  Convert<std::decay_t<const T>>::Push(L, value);
+  lua_rawseti(L, -2, index);
+  lua_pop(L, 1);
+}
+template <class T>
+T Table::Get(const char* key, T fallback) const {
+  if (!*this) return fallback;
+  lua_State* L = _held->core->running;
+  lua_checkstack(L, 8);
+  Push(L);
+  lua_pushstring(L, key);
+  lua_rawget(L, -2);
+  if (!lua_isnil(L, -1) && Convert<T>::Fits(L, -1, false)) fallback = Convert<T>::Read(L, lua_gettop(L));
+  lua_pop(L, 2);
+  return fallback;
+}
+template <class T>
+T Table::Get(int index, T fallback) const {
+  if (!*this) return fallback;
+  lua_State* L = _held->core->running;
+  lua_checkstack(L, 8);
+  Push(L);
+  lua_rawgeti(L, -1, index);
+  if (!lua_isnil(L, -1) && Convert<T>::Fits(L, -1, false)) fallback = Convert<T>::Read(L, lua_gettop(L));
+  lua_pop(L, 2);
+  return fallback;
+}
+
+}  // namespace lua

@@ -1,0 +1,421 @@
+#include "lua/state.h"
+
+#include <cassert>
+
+#include "engine/console.h"
+
+namespace lua {
+
+namespace {
+
+int Traceback(lua_State* L) {
+  Core& core = *Core::current;
+  luaL_traceback(L, L, nullptr, 1);
+  core.stack = lua_tostring(L, -1);
+  lua_pop(L, 1);
+  return 1;
+}
+
+// The one searcher besides preloaded modules.
+int Search(lua_State* L) {
+  return Guard(L, [L] {
+    const std::string name = luaL_checkstring(L, 1);
+    const auto text = Core::current->loader(name);
+    if (!text) {
+      lua_pushfstring(L, "\n\tno script '%s'", name.c_str());
+    } else if (luaL_loadbufferx(L, text->data(), text->size(), ("@" + name).c_str(), "t") != 0) {
+      throw Misuse(lua_tostring(L, -1));
+    }
+    return 1;
+  });
+}
+
+int Print(lua_State* L) {
+  return Guard(L, [L] {
+    std::string line;
+    for (int i = 1; i <= lua_gettop(L); ++i) line += (i > 1 ? "\t" : "") + Any::Read(L, i).Text();
+    engine::Console::Log(line);
+    return 0;
+  });
+}
+
+int ReportFailure(lua_State* L) {
+  return Guard(L, [L] {
+    const std::string message = Any::Read(L, 1).Text();
+    if (Core::current->failed) Core::current->failed(message);
+    else engine::Console::Error(message);
+    return 0;
+  });
+}
+
+// Picks the overload: the first whose types fit exactly, else the first that conversion makes fit.
+int Dispatch(lua_State* L) {
+  const auto* members = static_cast<const std::vector<Member*>*>(lua_touserdata(L, lua_upvalueindex(1)));
+  for (const bool exact : {true, false})
+    for (size_t i = 0; i < members->size(); ++i) {
+      if (!(*members)[i]->fits(L, exact)) continue;
+      // The overload's own closure, so that it finds its record in its first upvalue.
+      lua_pushvalue(L, lua_upvalueindex(int(i) + 2));
+      lua_insert(L, 1);
+      lua_call(L, lua_gettop(L) - 1, LUA_MULTRET);
+      return lua_gettop(L);
+    }
+  return Guard(L, [&]() -> int { throw Misuse("invalid arguments to method: " + members->front()->Path()); });
+}
+
+void PushMember(lua_State* L, const Member* member) {
+  if (!member) return lua_pushnil(L);
+  lua_pushlightuserdata(L, const_cast<Member*>(member));
+  lua_pushcclosure(L, member->call, 1);
+}
+
+void PushFunction(lua_State* L, const std::vector<Member*>& members) {
+  if (members.size() == 1) return PushMember(L, members.front());
+  lua_pushlightuserdata(L, const_cast<std::vector<Member*>*>(&members));
+  for (const Member* member : members) PushMember(L, member);
+  lua_pushcclosure(L, Dispatch, int(members.size()) + 1);
+}
+
+// Leaves the table at the dotted path on the stack, making what is missing.
+void PushPath(lua_State* L, std::string_view path) {
+  lua_pushvalue(L, LUA_GLOBALSINDEX);
+  while (!path.empty()) {
+    const std::string_view name = path.substr(0, path.find('.'));
+    lua_pushlstring(L, name.data(), name.size());
+    lua_rawget(L, -2);
+    if (!lua_istable(L, -1)) {
+      lua_pop(L, 1);
+      lua_newtable(L);
+      lua_pushlstring(L, name.data(), name.size());
+      lua_pushvalue(L, -2);
+      lua_rawset(L, -4);
+    }
+    lua_remove(L, -2);
+    path = name.size() == path.size() ? "" : path.substr(name.size() + 1);
+  }
+}
+
+// The scripts' side of the binding: property access and the per-frame handler lists.
+constexpr const char* baseScript = R"(
+local report = ...
+
+local function NewEvent()
+  local handlers = {}
+  local event = {}
+  -- The lists are replaced, never changed: a pass walks the handlers that were there when it began.
+  function event:Add(handler, owner)
+    assert(type(handler) == "function", "a handler must be a function")
+    local copy = {unpack(handlers)}
+    copy[#copy + 1] = {handler, owner}
+    handlers = copy
+  end
+  function event:Remove(handler, owner)
+    local copy, removed = {}, false
+    for _, entry in ipairs(handlers) do
+      if not removed and entry[1] == handler and entry[2] == owner then removed = true
+      else copy[#copy + 1] = entry end
+    end
+    handlers = copy
+  end
+  local function call(a, b)
+    local list = handlers
+    for i = 1, #list do
+      local handler, owner = list[i][1], list[i][2]
+      local ok, message
+      if owner ~= nil then ok, message = xpcall(handler, debug.traceback, owner, a, b)
+      else ok, message = xpcall(handler, debug.traceback, a, b) end
+      if not ok then report(message) end
+    end
+  end
+  return event, call
+end
+
+Frame = {}
+local update, lateUpdate, fixedUpdate
+Frame.Update, update = NewEvent()
+Frame.LateUpdate, lateUpdate = NewEvent()
+Frame.FixedUpdate, fixedUpdate = NewEvent()
+
+local function MakeIndex(members, getters, item)
+  return function(self, key)
+    local member = members[key]
+    if member ~= nil then return member end
+    local getter = getters[key]
+    if getter then return getter(self) end
+    if item and type(key) == "number" then return item(self, key) end
+  end
+end
+
+local function MakeNewIndex(path, getters, setters, item)
+  return function(self, key, value)
+    local setter = setters[key]
+    if setter then return setter(self, value) end
+    if item and type(key) == "number" then return item(self, key, value) end
+    if getters[key] then error(path .. "." .. tostring(key) .. " is read-only", 2) end
+    error(path .. " has no member " .. tostring(key), 2)
+  end
+end
+
+local function MakeStaticIndex(getters)
+  return function(_, key)
+    local getter = getters[key]
+    if getter then return getter() end
+  end
+end
+
+local function MakeStaticNewIndex(path, getters, setters)
+  return function(self, key, value)
+    local setter = setters[key]
+    if setter then return setter(value) end
+    if getters[key] then error(path .. "." .. tostring(key) .. " is read-only", 2) end
+    rawset(self, key, value)
+  end
+end
+
+-- The machine passes a second, empty argument to a length handler.
+local function MakeLength(length)
+  return function(self) return length(self) end
+end
+
+return {update, lateUpdate, fixedUpdate, MakeIndex, MakeNewIndex, MakeStaticIndex, MakeStaticNewIndex, MakeLength}
+)";
+
+}  // namespace
+
+State::State(Loader loader) : _core(std::make_shared<Core>()) {
+  assert((!Core::current || !Core::current->main) && "one machine at a time");
+  _core->loader = std::move(loader);
+  lua_State* L = luaL_newstate();
+  if (!L) throw std::bad_alloc();
+  _core->main = _core->running = L;
+  Core::current = _core;
+  luaL_openlibs(L);
+
+  lua_pushcfunction(L, Traceback);
+  _core->traceback = luaL_ref(L, LUA_REGISTRYINDEX);
+  lua_newtable(L);
+  lua_createtable(L, 0, 1);
+  lua_pushliteral(L, "v");
+  lua_setfield(L, -2, "__mode");
+  lua_setmetatable(L, -2);
+  _core->objects = luaL_ref(L, LUA_REGISTRYINDEX);
+
+  lua_pushcfunction(L, Print);
+  lua_setglobal(L, "print");
+  // Scripts come from the loader alone, and none gets at raw memory.
+  lua_getglobal(L, "package");
+  lua_getfield(L, -1, "preload");
+  lua_pushnil(L);
+  lua_setfield(L, -2, "ffi");
+  lua_pop(L, 1);
+  lua_getfield(L, -1, "loaders");
+  for (int i = int(lua_objlen(L, -1)); i > 2; --i) {
+    lua_pushnil(L);
+    lua_rawseti(L, -2, i);
+  }
+  lua_pushcfunction(L, Search);
+  lua_rawseti(L, -2, 2);
+  lua_pop(L, 2);
+
+  lua_pushcfunction(L, ReportFailure);
+  const Function report(L, -1);
+  lua_pop(L, 1);
+  const auto base = Load(baseScript, "=binding").Call<Table>(report);
+  _update = base.Get<Function>(1);
+  _lateUpdate = base.Get<Function>(2);
+  _fixedUpdate = base.Get<Function>(3);
+  _makeIndex = base.Get<Function>(4);
+  _makeNewIndex = base.Get<Function>(5);
+  _makeStaticIndex = base.Get<Function>(6);
+  _makeStaticNewIndex = base.Get<Function>(7);
+  _makeLength = base.Get<Function>(8);
+}
+
+State::~State() {
+  _update = _lateUpdate = _fixedUpdate = _makeIndex = _makeNewIndex = _makeStaticIndex = _makeStaticNewIndex = _makeLength = {};
+  _core->Close();
+}
+
+void State::Preload(const char* name, lua_CFunction open) {
+  lua_State* L = _core->running;
+  lua_getglobal(L, "package");
+  lua_getfield(L, -1, "preload");
+  lua_pushcfunction(L, open);
+  lua_setfield(L, -2, name);
+  lua_pop(L, 2);
+}
+
+void State::Open(const char* name, lua_CFunction open) {
+  Preload(name, open);
+  FindFunction("require").Call(name);
+}
+
+void State::Use(std::shared_ptr<const Registry> registry) {
+  _registry = registry.get();
+  _core->registry = std::move(registry);
+}
+
+bool State::Show(size_t from, size_t count) {
+  const size_t end = std::min(_registry->_classes.size(), from + count);
+  for (size_t i = from; i < end; ++i) ShowClass(_registry->_classes[i]);
+  return end == _registry->_classes.size();
+}
+
+void State::ShowClass(const ClassRecord& record) {
+  lua_State* L = _core->running;
+  const int top = lua_gettop(L);
+  luaL_checkstack(L, 24, nullptr);
+  assert(!record.path.empty() && "extended, but never registered");
+  PushPath(L, record.path);
+  const int table = top + 1;
+
+  for (const auto& [name, value] : record.constants) {
+    lua_pushnumber(L, value);
+    lua_setfield(L, table, name.c_str());
+  }
+  if (record.isCallback) {
+    // Wrapping changes nothing: the function itself is the callback, so it stays equal to itself.
+    lua_pushcfunction(L, [](lua_State* state) {
+      luaL_checktype(state, -1, LUA_TFUNCTION);
+      return 1;
+    });
+    lua_pushvalue(L, -1);
+    lua_setfield(L, table, "New");
+    lua_createtable(L, 0, 1);
+    lua_insert(L, -2);
+    lua_setfield(L, -2, "__call");
+    lua_setmetatable(L, table);
+  }
+  if (!record.type) return lua_settop(L, top);
+
+  // The class and its bases, nearest first: the nearest member of a name counts.
+  std::vector<const ClassRecord*> line{&record};
+  for (size_t i = 0; i < line.size(); ++i)
+    for (const TypeInfo::Base& base : line[i]->type->bases)
+      if (const auto found = _registry->_byType.find(base.type); found != _registry->_byType.end())
+        line.push_back(found->second);
+
+  lua_newtable(L);  // getters, setters of objects; then of the class itself
+  lua_newtable(L);
+  lua_newtable(L);
+  lua_newtable(L);
+  const int getters = top + 2;
+  bool ofObjects = false, ofClass = false;
+  const Member *getItem = nullptr, *setItem = nullptr, *length = nullptr;
+  for (auto at = line.rbegin(); at != line.rend(); ++at) {
+    const ClassRecord& owner = **at;
+    if (owner.getItem) getItem = owner.getItem, setItem = owner.setItem, length = owner.length;
+    for (const auto& [name, members] : owner.functions) {
+      PushFunction(L, members);
+      lua_setfield(L, table, name.c_str());
+    }
+    for (const auto& [name, property] : owner.properties) {
+      const int into = property.isStatic ? getters + 2 : getters;
+      (property.isStatic ? ofClass : ofObjects) = true;
+      PushMember(L, property.get);
+      lua_setfield(L, into, name.c_str());
+      PushMember(L, property.set);
+      lua_setfield(L, into + 1, name.c_str());
+    }
+  }
+
+  const auto value = [L](int index) { return Value(L, index); };
+  const auto member = [L](const Member* m) {
+    PushMember(L, m);
+    const Function function(L, -1);
+    lua_pop(L, 1);
+    return function;
+  };
+  const auto set = [L](int metatable, const char* name, const Value& function) {
+    function.Push(L);
+    lua_setfield(L, metatable, name);
+  };
+
+  lua_newtable(L);
+  const int metatable = lua_gettop(L);
+  // Without properties the class table itself answers: the fastest road.
+  if (ofObjects || getItem)
+    set(metatable, "__index", _makeIndex.Call<Function>(value(table), value(getters), member(getItem)));
+  else
+    set(metatable, "__index", value(table));
+  if (!record.type->isRecord)
+    set(metatable, "__newindex",
+        _makeNewIndex.Call<Function>(record.path, value(getters), value(getters + 1), member(setItem)));
+  if (length) set(metatable, "__len", _makeLength.Call<Function>(member(length)));
+  AdoptMetatable(L, *record.type);
+
+  if (ofClass) {
+    lua_newtable(L);
+    const int statics = getters + 2;
+    set(metatable, "__index", _makeStaticIndex.Call<Function>(value(statics)));
+    set(metatable, "__newindex",
+        _makeStaticNewIndex.Call<Function>(record.path, value(statics), value(statics + 1)));
+    lua_setmetatable(L, table);
+  }
+  lua_settop(L, top);
+}
+
+Function State::Load(std::string_view chunk, const char* name) {
+  lua_State* L = _core->running;
+  luaL_checkstack(L, 4, nullptr);
+  const int status = luaL_loadbufferx(L, chunk.data(), chunk.size(), name, "t");
+  if (status != 0) {
+    const std::string message = lua_tostring(L, -1);
+    lua_pop(L, 1);
+    throw Error(message, {}, {});
+  }
+  Function function(L, -1);
+  lua_pop(L, 1);
+  return function;
+}
+
+Function State::LoadFile(const std::string& name) {
+  const auto text = _core->loader(name);
+  if (!text) throw Error("no script '" + name + "'", {}, {});
+  return Load(*text, ("@" + name).c_str());
+}
+
+Value State::Find(std::string_view path) const {
+  lua_State* L = _core->running;
+  luaL_checkstack(L, 4, nullptr);
+  const int top = lua_gettop(L);
+  lua_pushvalue(L, LUA_GLOBALSINDEX);
+  while (!path.empty() && lua_istable(L, -1)) {
+    const std::string_view name = path.substr(0, path.find('.'));
+    lua_pushlstring(L, name.data(), name.size());
+    lua_rawget(L, -2);
+    path = name.size() == path.size() ? "" : path.substr(name.size() + 1);
+  }
+  if (!path.empty()) lua_pushnil(L);
+  Value found(L, -1);
+  lua_settop(L, top);
+  return found;
+}
+
+Function State::FindFunction(std::string_view path) const {
+  const Value found = Find(path);
+  return found.Type() == LUA_TFUNCTION ? Function(found) : Function();
+}
+
+Table State::FindTable(std::string_view path) const {
+  const Value found = Find(path);
+  return found.Type() == LUA_TTABLE ? Table(found) : Table();
+}
+
+void State::TuneCollector(int pause, int stepMultiplier) {
+  lua_gc(L(), LUA_GCSETPAUSE, pause);
+  lua_gc(L(), LUA_GCSETSTEPMUL, stepMultiplier);
+  lua_gc(L(), LUA_GCRESTART, 0);
+}
+
+ClassRecord& Registry::RecordOf(TypeInfo& type) {
+  ClassRecord*& record = _byType[&type];
+  if (!record) {
+    record = &_classes.emplace_back();
+    record->type = &type;
+    RegisterType(type);
+  }
+  return *record;
+}
+
+}  // namespace lua

@@ -1,0 +1,269 @@
+#include <thread>
+
+#include "engine/player.h"
+#include "lua/state.h"
+
+namespace {
+
+using namespace lua;
+
+struct Shape {
+  virtual ~Shape() = default;
+  virtual std::string Kind() const { return "shape"; }
+  int sides = 0;
+  const int fixed = 7;
+};
+struct Named {
+  std::string label = "none";
+  const std::string& Label() const { return label; }
+};
+// The second base lies at another address than the object.
+struct Square : Shape, Named {
+  explicit Square(float size = 1, std::string name = "square") : size(size) { sides = 4; label = std::move(name); }
+  std::string Kind() const override { return "square"; }
+  float size;
+};
+
+struct Mover : engine::Component {
+  float speed = 2;
+  int moves = 0;
+  void Move(int steps) { moves += steps; }
+};
+
+struct Hit {
+  engine::Vector2 point;
+  int damage = 1;
+  std::string target;
+  static void Fields(auto& f) { f("point", &Hit::point); f("damage", &Hit::damage); f("target", &Hit::target); }
+};
+
+enum class Link { Down = 0, Up = 3 };
+
+struct Tools {
+  static inline int volume = 5;
+  static inline engine::Callback<void(int)> changed;
+  static inline int Twice(int x) { return 2 * x; }
+  static std::string Text(int) { return "number"; }
+  static std::string Text2(std::string_view) { return "text"; }
+  static std::string Text3(bool, int) { return "flag and number"; }
+  static bool Locate(int, Out<float>& x, Out<std::string>& name) { x = 1.5f; name = "here"; return true; }
+  static bool LocateStrictly(int, StrictOut<float>& x) { x = 2.5f; return true; }
+  static int Count(const Rest& rest) { return int(rest.size()); }
+  static Hit Stronger(Hit hit) { hit.damage *= 2; return hit; }
+  static int64_t Length(ByteView bytes) { return int64_t(bytes.size()); }
+  static std::shared_ptr<ByteArray> Wrap(std::string bytes) { return std::make_shared<ByteArray>(ByteArray{std::move(bytes)}); }
+  static void Fail() { throw std::runtime_error("the disk is full"); }
+  static std::vector<int> Reversed(std::vector<int> list) { return {list.rbegin(), list.rend()}; }
+  static bool IsUp(Link link) { return link == Link::Up; }
+  static bool Holds(Truthy value) { return value; }
+  static void Fill(Table result) { result.Set("Year", 2024); result.Set(1, std::string("a\0b", 3)); }
+};
+
+class Binding : public testing::Test {
+ protected:
+  engine::Player player{{std::filesystem::temp_directory_path() / "binding"}};
+  State state{[this](const std::string& name) -> std::optional<std::string> {
+    const auto found = scripts.find(name);
+    return found == scripts.end() ? std::nullopt : std::optional(found->second);
+  }};
+  std::map<std::string, std::string> scripts;
+
+  Binding() {
+    auto r = std::make_shared<Registry>();
+    r->extend<Square>().fn<[](Square& s) { return s.size * s.size; }>("Area");  // before its class is registered
+    r->cls<Square, Shape, Named>("Game.Shapes.Square").ctor<float, std::string>(2.0f, "square").prop<&Square::size>("size");
+    r->cls<Shape>("Game.Shapes.Shape").fn<&Shape::Kind>("Kind").prop<&Shape::sides>("sides").prop<&Shape::fixed>("fixed");
+    r->cls<Named>("Game.Shapes.Named").fn<&Named::Label>("Label");
+    r->cls<engine::GameObject>("Game.GameObject").prop<&engine::GameObject::Name, &engine::GameObject::SetName>("name");
+    r->cls<engine::Component>("Game.Component");
+    r->cls<Mover, engine::Component>("Game.Mover").fn<&Mover::Move>("Move", 1).prop<&Mover::speed>("speed").prop<&Mover::moves>("moves");
+    r->cls<ByteArray>("Game.ByteArray")
+        .items<[](ByteArray& a, int i) { return int(uint8_t(a.bytes.at(size_t(i)))); },
+               [](ByteArray& a) { return a.bytes.size(); }>();
+    r->enumeration<Link>("Game.Link", {{"DOWN", Link::Down}, {"UP", Link::Up}});
+    r->callback<void(int)>("Tools.OnChange");
+    r->cls<Tools>("Tools")
+        .fn<&Tools::Twice>("Twice")
+        .fn<&Tools::Text>("Text").fn<&Tools::Text2>("Text").fn<&Tools::Text3>("Text")
+        .fn<&Tools::Locate>("Locate").fn<&Tools::LocateStrictly>("LocateStrictly")
+        .fn<&Tools::Count>("Count").fn<&Tools::Stronger>("Stronger").fn<&Tools::Length>("Length").fn<&Tools::Wrap>("Wrap")
+        .fn<&Tools::Fail>("Fail").fn<&Tools::Reversed>("Reversed").fn<&Tools::IsUp>("IsUp").fn<&Tools::Holds>("Holds")
+        .fn<&Tools::Fill>("Fill")
+        .prop<&Tools::volume>("volume").prop<&Tools::changed>("changed");
+    state.Use(r);
+    while (!state.Show(shown, 2)) shown += 2;  // in portions, as the game does
+  }
+  ~Binding() override { Tools::changed = {}; }
+
+  // The text of what the expressions give, or of the error.
+  std::string Eval(const std::string& expressions) {
+    try {
+      return state.Run<std::string>("local t = {" + expressions + "} local n = select('#', " + expressions + ") "
+                                    "for i = 1, n do t[i] = tostring(t[i]) end return table.concat(t, ' ')");
+    } catch (const Error& error) {
+      return error.what();
+    }
+  }
+  size_t shown = 0;
+};
+
+TEST_F(Binding, ConvertsArgumentsAndResults) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"Tools.Twice(21)", "42"},
+      {"Tools.Twice(2.9)", "4"},
+      {"Tools.Twice('4')", "8"},
+      {"Tools.Twice(1e20)", "0"},  // the lowest integer, twice
+      {"Tools.Text(1), Tools.Text('1'), Tools.Text(true, 1)", "number text flag and number"},
+      {"Tools.Locate(1)", "true 1.5 here"},
+      {"Tools.Locate(1, nil, nil)", "true 1.5 here"},
+      {"Tools.LocateStrictly(1, nil)", "true 2.5"},
+      {"Tools.Count(), Tools.Count(nil, 1, nil)", "0 3"},
+      {"Tools.Stronger({damage = 4, point = {x = 3}}).damage, Tools.Stronger({point = {x = 3}}).point.x", "8 3"},
+      {"Tools.Length('a\\0b'), Tools.Length(Tools.Wrap('a\\0bc')), Tools.Wrap('a\\0b')[2], #Tools.Wrap('xyz')", "3 4 98 3"},
+      {"unpack(Tools.Reversed({1, 2, 3}))", "3 2 1"},
+      {"Tools.IsUp(Game.Link.UP), Tools.IsUp(Game.Link.DOWN)", "true false"},
+      {"Tools.Holds(0), Tools.Holds(nil)", "true false"},
+      {"(function() local t = {} Tools.Fill(t) return t.Year, #t[1] end)()", "2024 3"},
+      {"Game.Shapes.Square.New().size, Game.Shapes.Square.New(3):Area(), Game.Shapes.Square.New(3, 'x'):Label()", "2 9 x"},
+      {"Game.Shapes.Square.New():Kind(), Game.Shapes.Square.New().sides, Game.Shapes.Square.New().fixed", "square 4 7"},
+  };
+  for (const auto& [expression, expected] : cases) EXPECT_EQ(Eval(expression), expected) << expression;
+}
+
+TEST_F(Binding, TellsTheScriptWhatIsWrong) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"Tools.Twice()", "invalid arguments to method: Tools.Twice"},
+      {"Tools.Twice(1, 2)", "invalid arguments to method: Tools.Twice"},
+      {"Tools.Twice({})", "invalid arguments to method: Tools.Twice"},
+      {"Tools.Text({})", "invalid arguments to method: Tools.Text"},
+      {"Tools.LocateStrictly(1)", "invalid arguments to method: Tools.LocateStrictly"},
+      {"Game.Shapes.Shape.Kind(Tools.Wrap(''))", "invalid arguments to method: Game.Shapes.Shape.Kind"},
+      {"Game.Shapes.Shape.Kind(io.stdout)", "invalid arguments to method: Game.Shapes.Shape.Kind"},
+      {"(function() Game.Shapes.Square.New().fixed = 1 end)()", "Game.Shapes.Square.fixed is read-only"},
+      {"(function() Game.Shapes.Square.New().colour = 1 end)()", "Game.Shapes.Square has no member colour"},
+      {"Tools.Fail()", "the disk is full"},
+      {"require('nowhere')", "no script 'nowhere'"},
+      {"require('ffi')", "no script 'ffi'"},
+  };
+  for (const auto& [expression, expected] : cases) {
+    const std::string message = Eval(expression);
+    EXPECT_NE(message.find(expected), message.npos) << expression << " -> " << message;
+  }
+}
+
+TEST_F(Binding, ErrorsCarryPlaceTraceAndNativeCause) {
+  scripts["game/main"] = "local function inner()\n Tools.Fail()\nend\nfunction Outer() inner() end";
+  state.RunFile("game/main");
+  try {
+    state.FindFunction("Outer").Call();
+    FAIL();
+  } catch (const Error& error) {
+    EXPECT_STREQ(error.what(), "game/main:2: the disk is full");
+    EXPECT_EQ(error.native, "the disk is full");
+    EXPECT_NE(error.traceback.find("inner"), std::string::npos) << error.traceback;
+  }
+  EXPECT_EQ(Eval("pcall(Tools.Fail)").substr(0, 5), "false");
+}
+
+TEST_F(Binding, ObjectsKeepTheirIdentityAndReadAsDestroyed) {
+  auto& object = engine::GameObject::Create("hero");
+  Mover& mover = object.AddComponent<Mover>();
+  const auto check = state.Run<Function>("return function(a) keep = keep or a; a.speed = a.speed + 1; a:Move(); return rawequal(keep, a) end");
+  EXPECT_TRUE(check.Call<bool>(&mover));
+  EXPECT_TRUE(check.Call<bool>(static_cast<engine::Component*>(&mover)));  // pushed by its most derived class
+  EXPECT_EQ(mover.speed, 4);
+  EXPECT_EQ(mover.moves, 2);
+
+  engine::GameObject::DestroyNow(&object);
+  player.Frame(0.1f);
+  EXPECT_NE(Eval("keep:Move()").find("Game.Mover.Move: the object has been destroyed"), std::string::npos);
+  EXPECT_NE(Eval("keep.speed").find("destroyed"), std::string::npos);
+}
+
+TEST_F(Binding, CallbacksCompareAndComeBackAsTheFunctionTheyAre) {
+  state.Run("calls = {} function f(x) calls[#calls + 1] = x end Tools.changed = f");
+  Tools::changed(3);
+  EXPECT_EQ(Eval("calls[1], Tools.changed == f, Tools.OnChange(f) == f, Tools.OnChange.New(f) == f"), "3 true true true");
+
+  const auto first = Tools::changed;
+  state.Run("Tools.changed = f");
+  EXPECT_TRUE(first == Tools::changed);
+  state.Run("Tools.changed = function() end");
+  EXPECT_FALSE(first == Tools::changed);
+
+  static int heard;
+  Tools::changed = engine::Callback<void(int)>(+[](int x) { heard = x; });
+  state.Run("Tools.changed(9)");
+  EXPECT_EQ(heard, 9);
+  state.Run("Tools.changed = nil");
+  EXPECT_FALSE(Tools::changed);
+}
+
+TEST_F(Binding, ACallbackMadeInAFinishedCoroutineStillWorks) {
+  state.Run("local co = coroutine.wrap(function() Tools.changed = function(x) got = x end end) co() co = nil");
+  state.Collect();
+  Tools::changed(5);
+  EXPECT_EQ(Eval("got"), "5");
+  // From inside a coroutine native code calls back through that coroutine.
+  state.Run("Tools.changed = function(x) inside = x end  coroutine.wrap(function() Tools.changed(6) coroutine.yield() end)()");
+  EXPECT_EQ(Eval("inside"), "6");
+}
+
+TEST_F(Binding, ReferencesMayBeDroppedOnAnyThreadAndOutliveTheMachine) {
+  auto function = state.Run<Function>("local big = {} weak = setmetatable({big}, {__mode = 'v'}) return function() return big end");
+  std::thread([moved = std::move(function)]() mutable { moved = {}; }).join();
+  state.Sweep();
+  state.Collect();
+  state.Collect();
+  EXPECT_EQ(Eval("#weak"), "0");
+}
+
+TEST(LuaState, ClosesAfterTheOutermostCallAndLeavesReferencesHarmless) {
+  engine::Player player({std::filesystem::temp_directory_path() / "binding"});
+  auto state = std::make_unique<State>([](const std::string&) { return std::nullopt; });
+  static std::function<void()> close;
+  close = [&] { state.reset(); };
+  auto r = std::make_shared<Registry>();
+  r->cls<Tools>("Tools").fn<[] { close(); }>("Close");
+  state->Use(r);
+  state->Show(0, 9);
+  const auto script = state->Run<Function>("return function() Tools.Close() return 'still here' end");
+  EXPECT_EQ(script.Call<std::string>(), "still here");
+  EXPECT_FALSE(script);
+  EXPECT_EQ(script.Call<std::string>(), "");
+
+  State next([](const std::string&) { return std::nullopt; });  // and another may follow
+  EXPECT_EQ(next.Run<int>("return 1 + 1"), 2);
+}
+
+TEST_F(Binding, FrameHandlersRunThoughOneFails) {
+  std::vector<std::string> failures;
+  state.OnFailure([&](const std::string& message) { failures.push_back(message); });
+  state.Run(R"(
+    log = ""
+    local function fails() error("broken") end
+    local owner = {name = "o"}
+    local function once(self, dt) log = log .. self.name .. dt; Frame.Update:Remove(once, self) end
+    Frame.Update:Add(fails)
+    Frame.Update:Add(once, owner)
+    Frame.Update:Add(function(dt, unscaled) log = log .. "," .. dt .. "/" .. unscaled end)
+    Frame.LateUpdate:Add(function() log = log .. " late" end)
+    Frame.FixedUpdate:Add(function(dt) log = log .. " fixed" .. dt end)
+  )");
+  state.Update(0.5f, 1);
+  state.LateUpdate();
+  state.FixedUpdate(0.25f);
+  EXPECT_EQ(Eval("log"), "o0.5,0.5/1 late fixed0.25");
+  ASSERT_EQ(failures.size(), 1u);
+  EXPECT_NE(failures[0].find("broken"), std::string::npos);
+}
+
+TEST_F(Binding, AnyCarriesBothWorlds) {
+  const auto echo = state.Run<Function>("return function(x) return x end");
+  EXPECT_EQ(echo.Call<Any>(Any(2.5)).As<double>(), 2.5);
+  EXPECT_EQ(Any(Hit{{}, 6, "wall"}).As<Hit>()->target, "wall");
+  EXPECT_EQ(echo.Call<Any>(Any(Hit{{}, 6, "wall"})).As<Hit>()->damage, 6);
+  EXPECT_EQ(Any(3).Text() + Any(0.25).Text() + Any(true).Text() + Any().Text(), "30.25truenil");
+}
+
+}  // namespace

@@ -1,0 +1,11 @@
+#include "core/bindings.h"
+
+namespace core {
+
+void BindCore(lua::Registry& registry) {
+  BindEngine(registry);
+  BindEvents(registry);
+  BindScriptHost(registry);
+}
+
+}  // namespace core

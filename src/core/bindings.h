@@ -1,0 +1,15 @@
+// Everything that this folder offers to the scripts. Each subject has its own unit, bind_<subject>.cpp; the list is
+// spelled out, since a static library would drop units that register themselves.
+#pragma once
+
+#include "lua/registry.h"
+
+namespace core {
+
+void BindCore(lua::Registry& registry);
+
+void BindEngine(lua::Registry& registry);
+void BindEvents(lua::Registry& registry);
+void BindScriptHost(lua::Registry& registry);
+
+}  // namespace core

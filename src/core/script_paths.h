@@ -1,0 +1,34 @@
+// Where scripts find the types that have no module path of their own: one table for the whole system. Helpers of the
+// plug-in layer stand in Plugins.Utils, helpers of the game in GameEngine.Utils, the engine's own types in Engine.
+#pragma once
+
+namespace core::paths {
+
+// Plug-in layer
+inline constexpr const char* FileUtils = "Plugins.Utils.FileUtils";
+inline constexpr const char* FileUtils_ex = "Plugins.Utils.FileUtils_ex";
+inline constexpr const char* PathUtils = "Plugins.Utils.PathUtils";
+inline constexpr const char* MD5Hash = "Plugins.Utils.MD5Hash";
+inline constexpr const char* CompressTool = "Plugins.Utils.CompressTool";
+inline constexpr const char* FPS = "Plugins.Utils.FPS";
+
+// Game layer
+inline constexpr const char* KernelData = "GameEngine.Utils.KernelData";
+inline constexpr const char* GameExtensions = "GameEngine.Utils.GameExtensions";
+inline constexpr const char* LuaFileManager = "GameEngine.Utils.LuaFileManager";
+inline constexpr const char* TimeUtils = "GameEngine.Utils.TimeUtils";
+inline constexpr const char* DateTimeUtil = "GameEngine.Utils.DateTimeUtil";
+inline constexpr const char* InputExtensions = "GameEngine.Utils.InputExtensions";
+inline constexpr const char* UIRectUtilityExtensions = "GameEngine.Utils.UIRectUtilityExtensions";
+
+// The engine
+inline constexpr const char* GameObject = "Engine.GameObject";
+inline constexpr const char* Transform = "Engine.Transform";
+inline constexpr const char* Component = "Engine.Component";
+inline constexpr const char* Vector2 = "Engine.Vector2";
+inline constexpr const char* Vector3 = "Engine.Vector3";
+inline constexpr const char* Color = "Engine.Color";
+inline constexpr const char* Texture = "Engine.Texture";
+inline constexpr const char* TextAsset = "Engine.TextAsset";
+
+}  // namespace core::paths

@@ -46,9 +46,10 @@ class Callback<R(A...)> {
              std::is_invocable_r_v<R, const std::decay_t<F>&, A...>)
   Callback(F&& function) : _target(std::make_shared<Functor<std::decay_t<F>>>(std::forward<F>(function))) {}
 
-  // Calling an empty callback does nothing and gives the neutral result.
+  // Calling an empty callback does nothing and gives the neutral result. The callee may clear or replace this very
+  // callback: what runs is held until it returns.
   R operator()(A... args) const {
-    if (_target) return _target->Call(std::forward<A>(args)...);
+    if (const auto target = _target) return target->Call(std::forward<A>(args)...);
     if constexpr (!std::is_void_v<R>) return R{};
   }
 
@@ -119,7 +120,7 @@ class CallbackList<void(A...)> {
   void operator()(A... args) const {
     const auto snapshot = _items;
     if (!snapshot) return;
-    for (const Item& item : *snapshot) item(args...);
+    for (const Item& item : *snapshot) item.GetTarget()->Call(args...);
   }
   // For callers that treat each callback by itself (catch, filter); holds still while the list changes.
   std::shared_ptr<const std::vector<Item>> Snapshot() const { return _items; }

@@ -11,41 +11,49 @@ void Component::SetName(std::string name) { _owner->SetName(std::move(name)); }
 bool Component::IsActiveAndEnabled() const { return _enabled && _owner->ActiveInHierarchy(); }
 
 void Component::SetEnabled(bool enabled) {
+  if (enabled == _enabled) return;
   _enabled = enabled;
-  UpdateActivity(_owner->ActiveInHierarchy());
+  UpdateActivity();
+}
+
+void Component::Call(void (Component::*hook)()) {
+  Console::Guard([&] { (this->*hook)(); });
 }
 
 void Component::Create() {
-  if (_created) return;
-  _created = true;
-  OnCreate();
+  if (std::exchange(_created, true)) return;
+  Call(&Component::OnCreate);
 }
 
-void Component::UpdateActivity(bool active) {
-  const bool running = active && _enabled && _created;
+// A hook may turn the component off and on again: each change is complete before its hook runs.
+void Component::UpdateActivity() {
+  const bool running = MayHostRoutines() && _enabled && _created;
   if (running != _running) {
     _running = running;
-    if (running) {
-      OnEnable();
-      if (_running) Player::Current().Subscribe(*this);
-    } else {
-      Player::Current().Unsubscribe(*this);
-      OnDisable();
-    }
+    if (running) Player::Current().Subscribe(*this);
+    else Player::Current().Unsubscribe();
+    Call(running ? &Component::OnEnable : &Component::OnDisable);
   }
-  if (!active) StopAllRoutines();
+  if (!MayHostRoutines()) StopAllRoutines();
 }
 
 void Component::Start() {
-  if (_started) return;
-  _started = true;
-  OnStart();
+  if (!_running || std::exchange(_started, true)) return;
+  Call(&Component::OnStart);
 }
 
-bool Component::MayStartRoutine() {
-  _hostsRoutines = _owner->ActiveInHierarchy();
-  if (!_hostsRoutines) Console::Error("no routine can start on \"" + Name() + "\": the object is not active");
-  return _hostsRoutines;
+void Component::End() {
+  if (std::exchange(_dying, true)) return;
+  UpdateActivity();
+  if (_created) Call(&Component::OnDestroy);
+}
+
+bool Component::MayHostRoutines() const { return _owner->ActiveInHierarchy() && !_dying; }
+
+bool Component::MayStartRoutine() const {
+  const bool may = MayHostRoutines();
+  if (!may) Console::Error("no routine can start on \"" + Name() + "\": the object is not active");
+  return may;
 }
 
 RoutineHandle Component::StartRoutine(Routine routine) {
@@ -65,9 +73,7 @@ void Component::StopRoutine(const RoutineHandle& routine) {
 }
 
 void Component::StopAllRoutines() {
-  if (!_hostsRoutines) return;
-  _hostsRoutines = false;
-  Player::Current().routines.StopHostedBy(*this);
+  if (!_routines.empty()) RoutineScheduler::Stop(std::exchange(_routines, {}));
 }
 
 }  // namespace engine

@@ -3,10 +3,11 @@
 //
 // Order: OnCreate (when added to an active object, else at its first activation; fields are set by then), OnEnable,
 // OnStart (before its first frame), then each frame the steps, at last OnDisable and OnDestroy. While OnDestroy runs,
-// the component still counts as alive.
+// the component still counts as alive. What a hook throws becomes an exception line on the console.
 #pragma once
 
 #include <string_view>
+#include <vector>
 
 #include "engine/object.h"
 #include "engine/routine.h"
@@ -56,14 +57,20 @@ class Component : public Object {
  private:
   friend class GameObject;
   friend class Player;
-  bool MayStartRoutine();
+  friend class RoutineScheduler;
+  bool MayHostRoutines() const;
+  bool MayStartRoutine() const;
+  // These do nothing the second time, so that whoever walks a changing list may begin again.
   void Create();
-  void UpdateActivity(bool active);
+  void UpdateActivity();
   void Start();
+  void End();
+  void Call(void (Component::*hook)());
 
   GameObject* _owner = nullptr;
   const ComponentType* _type = nullptr;
-  bool _enabled = true, _created = false, _running = false, _started = false, _hostsRoutines = false;
+  std::vector<RoutineHandle> _routines;  // ended ones are dropped now and then
+  bool _enabled = true, _created = false, _running = false, _started = false, _subscribed = false, _dying = false;
 };
 
 }  // namespace engine

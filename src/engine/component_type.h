@@ -3,8 +3,10 @@
 // it by.
 #pragma once
 
+#include <concepts>
 #include <memory>
 #include <typeindex>
+#include <vector>
 
 #include "engine/component.h"
 #include "engine/fields.h"
@@ -16,6 +18,7 @@ enum Hook : unsigned { HookFixedStep = 1, HookFrame = 2, HookLateFrame = 4 };
 struct ComponentType {
   std::string name;
   std::type_index type;
+  size_t index;  // counted up, for tables by type
   unsigned hooks;
   std::unique_ptr<Component> (*make)();
   void (*copy)(const Component& from, Component& to, const CopyMap& map);
@@ -32,6 +35,7 @@ struct ComponentType {
     static ComponentType record{
         typeid(T).name(),
         typeid(T),
+        count++,
         // An overridden hook is a member of another class than Component.
         (Overrides(&T::OnFixedStep) ? HookFixedStep : 0u) | (Overrides(&T::OnFrame) ? HookFrame : 0u) |
             (Overrides(&T::OnLateFrame) ? HookLateFrame : 0u),
@@ -51,8 +55,24 @@ struct ComponentType {
   }
 
  private:
+  static inline size_t count = 0;
   template <class C> static constexpr bool Overrides(void (C::*)()) { return !std::is_same_v<C, Component>; }
   static void Name(ComponentType& type, std::string name);
 };
+
+template <class T> inline std::vector<signed char> castAnswers;  // by ComponentType::index; 0 = not asked yet
+
+// A dynamic_cast that asks only once for each pair of classes: components are looked up all the time.
+template <class T>
+T* ComponentCast(Component* component) {
+  auto& answers = castAnswers<T>;
+  const size_t index = component->Type().index;
+  if (index >= answers.size()) answers.resize(index + 1);
+  signed char& answer = answers[index];
+  if (!answer) answer = dynamic_cast<T*>(component) ? 1 : -1;
+  if (answer < 0) return nullptr;
+  if constexpr (std::derived_from<T, Component>) return static_cast<T*>(component);
+  else return dynamic_cast<T*>(component);
+}
 
 }  // namespace engine

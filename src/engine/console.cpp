@@ -36,7 +36,16 @@ void Console::Print(LogType type, std::string_view text, std::string_view stack)
       std::fflush(stream);
     }
   }
-  if (IsMainThread() && !received.Empty()) received(std::string(text), std::string(stack), type);
+  static bool telling = false;  // main thread only
+  if (!IsMainThread() || telling || received.Empty()) return;
+  telling = true;
+  try {
+    received(std::string(text), std::string(stack), type);
+  } catch (...) {
+    telling = false;
+    throw;
+  }
+  telling = false;
 }
 
 }  // namespace engine

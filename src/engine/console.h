@@ -2,6 +2,7 @@
 // (standard error from warnings up); `received` hears the messages of the main thread.
 #pragma once
 
+#include <exception>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -20,7 +21,18 @@ class Console {
   static void Exception(std::string_view text, std::string_view stack = {}) { Print(LogType::Exception, text, stack); }
   static void Print(LogType type, std::string_view text, std::string_view stack = {});
 
-  // Text, stack trace, type; called on the main thread only.
+  // Runs a call that leaves the engine: a hook, a posted call. What it throws becomes an exception line, so that one
+  // fault doesn't cost all others their frame.
+  template <class F>
+  static void Guard(F&& call) {
+    try {
+      call();
+    } catch (const std::exception& error) {
+      Exception(error.what());
+    }
+  }
+
+  // Text, stack trace, type; called on the main thread only. What a listener prints is written, but not told again.
   static CallbackList<void(const std::string&, const std::string&, LogType)> received;
 
   // Where lines go instead of the standard streams; any thread may call it. Empty = the standard streams.

@@ -47,7 +47,7 @@ class GameObject : public Object {
   template <class T>
   T* GetComponent() const {
     for (const auto& component : _components)
-      if (T* found = dynamic_cast<T*>(component.get())) return found;
+      if (T* found = ComponentCast<T>(component.get())) return found;
     return nullptr;
   }
   template <class T>
@@ -67,8 +67,11 @@ class GameObject : public Object {
   }
   template <class T>
   T* GetComponentInChildren(bool includeInactive = false) const {
-    const auto found = GetComponentsInChildren<T>(includeInactive);
-    return found.empty() ? nullptr : found.front();
+    if (!includeInactive && !CountsAsActive()) return nullptr;
+    if (T* found = GetComponent<T>()) return found;
+    for (const auto& child : _transform->_children)
+      if (T* found = child->GetComponentInChildren<T>(includeInactive)) return found;
+    return nullptr;
   }
   // This object, then upward.
   template <class T>
@@ -109,13 +112,17 @@ class GameObject : public Object {
   template <class T>
   void Collect(std::vector<T*>& found) const {
     for (const auto& component : _components)
-      if (T* match = dynamic_cast<T*>(component.get())) found.push_back(match);
+      if (T* match = ComponentCast<T>(component.get())) found.push_back(match);
   }
   GameObject* ParentObject() const;
   void Attach(std::unique_ptr<Component> component, const ComponentType& type);
   void Awaken(Component& component);
-  void RefreshActivity(bool parentActive);
-  void Bury();
+  static GameObject& Place(std::unique_ptr<GameObject> object, Transform* parent);
+  void RefreshActivity();
+  // Inside a template all that is switched on counts.
+  bool CountsAsActive() const { return _isTemplate ? _activeSelf : _activeInHierarchy; }
+  // Last hooks, then every Ref into the tree reads as missing; the owner still has to let go.
+  void End();
 
   std::vector<std::unique_ptr<Component>> _components;
   Transform* _transform = nullptr;

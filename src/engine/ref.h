@@ -67,3 +67,9 @@ template <class T>
 struct std::hash<engine::Ref<T>> {
   size_t operator()(const engine::Ref<T>& ref) const noexcept { return std::hash<const void*>{}(ref.Identity()); }
 };
+
+// As keys, dead objects stay apart, though == calls all that is missing equal.
+template <class T>
+struct std::equal_to<engine::Ref<T>> {
+  bool operator()(const engine::Ref<T>& a, const engine::Ref<T>& b) const noexcept { return a.Identity() == b.Identity(); }
+};

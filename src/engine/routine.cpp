@@ -7,7 +7,7 @@
 namespace engine {
 
 bool RoutineHandle::IsDone() const { return !_state || _state->done; }
-void RoutineHandle::Stop() const { if (_state) RoutineScheduler::Stop(_state); }
+void RoutineHandle::Stop() const { if (_state) RoutineScheduler::Stop({*this}); }
 Ref<Component> RoutineHandle::Host() const { return _state ? _state->host : nullptr; }
 
 void Routine::promise_type::unhandled_exception() {
@@ -21,8 +21,10 @@ void Routine::promise_type::unhandled_exception() {
 }
 
 Routine::promise_type::Awaiter Routine::promise_type::Wait(RoutineWait wait) {
-  const Clock& clock = Player::Current().clock;
+  const Player& player = Player::Current();
+  const Clock& clock = player.clock;
   wait.sinceFrame = clock.FrameCount();
+  if (std::holds_alternative<EndOfFrame>(wait.what) && !player.routines.AtEndOfFrame()) --wait.sinceFrame;
   if (const auto* seconds = std::get_if<Seconds>(&wait.what)) wait.until = clock.Time() + seconds->time;
   if (const auto* seconds = std::get_if<RealSeconds>(&wait.what)) wait.until = clock.RealTime() + seconds->time;
   state->wait = std::move(wait);
@@ -41,9 +43,8 @@ Routine::promise_type::Awaiter Routine::promise_type::await_transform(AsyncOpera
 }
 
 Routine::promise_type::Awaiter Routine::promise_type::await_transform(Routine inner) {
-  Ref<Component> host = state->host;
-  if (!host) return {false};  // ended with its host: this was its last step
-  state->part = Player::Current().routines.Start(*host, std::move(inner));
+  if (state->stopped) return {false};  // perhaps together with its host: this was its last step
+  state->part = Player::Current().routines.Start(*state->host, std::move(inner));
   return await_transform(state->part);
 }
 
@@ -69,9 +70,14 @@ RoutineHandle RoutineScheduler::Start(Component& host, Routine routine,
   state->frame.promise().state = state.get();
   state->maker = std::move(maker);
   state->host = &host;
+  // Known to its host from the first step on, which may end that host.
+  const RoutineHandle handle(state);
+  auto& hosted = host._routines;
+  if (hosted.size() == hosted.capacity()) std::erase_if(hosted, [](const auto& old) { return old.IsDone(); });
+  hosted.push_back(handle);
+  _routines.push_back(handle);
   Resume(state);
-  if (!state->done) _routines.push_back(state);
-  return RoutineHandle(std::move(state));
+  return handle;
 }
 
 void RoutineScheduler::Resume(const std::shared_ptr<RoutineState>& state) {
@@ -83,48 +89,48 @@ void RoutineScheduler::Resume(const std::shared_ptr<RoutineState>& state) {
 
 // Frees the frame, then lets those who waited for it go on at once.
 void RoutineScheduler::Finish(const std::shared_ptr<RoutineState>& state) {
-  if (state->done) return;
-  state->done = true;
+  if (std::exchange(state->done, true)) return;
   std::exchange(state->frame, {}).destroy();
   state->maker.reset();
   state->wait = {};
-  Stop(std::exchange(state->part, {})._state);
+  std::exchange(state->part, {}).Stop();
   for (const auto& weak : std::exchange(state->waiting, {})) {
     const auto waiter = weak.lock();
-    if (waiter && !waiter->done && !waiter->running) Resume(waiter);
+    if (waiter && !waiter->done && !waiter->stopped && !waiter->running) Resume(waiter);
   }
 }
 
-void RoutineScheduler::Stop(const std::shared_ptr<RoutineState>& state) {
-  if (!state || state->done) return;
-  state->stopped = true;
-  if (!state->running) Finish(state);
+// All are marked before the first one ends: none may go on because another, for which it waited, has been stopped.
+void RoutineScheduler::Stop(const std::vector<RoutineHandle>& routines) {
+  for (const auto& routine : routines) routine._state->stopped = true;
+  for (const auto& routine : routines)
+    if (!routine._state->running) Finish(routine._state);
 }
 
-void RoutineScheduler::StopHostedBy(const Component& host) {
-  for (size_t i = 0; i < _routines.size(); ++i) {
-    const auto state = _routines[i];
-    if (state->host == &host) Stop(state);
-  }
-}
-
-void RoutineScheduler::StopAll() {
-  for (size_t i = 0; i < _routines.size(); ++i) Stop(std::shared_ptr(_routines[i]));
-  _routines.clear();
-}
+void RoutineScheduler::StopAll() { Stop(std::exchange(_routines, {})); }
 
 void RoutineScheduler::Run(bool endOfFrame) {
+  _atEndOfFrame = endOfFrame;
   const Clock& clock = Player::Current().clock;
-  const size_t count = _routines.size();
-  for (size_t i = 0; i < count; ++i) {
-    const auto state = _routines[i];
-    if (state->done || state->running) continue;
-    const bool waitsForEnd = std::holds_alternative<EndOfFrame>(state->wait.what);
-    if (waitsForEnd != endOfFrame) continue;
-    if (!waitsForEnd && state->wait.sinceFrame == clock.FrameCount()) continue;
-    if (IsOver(state->wait, clock)) Resume(state);
+  for (size_t i = 0, count = _routines.size(); i < count; ++i) {
+    const auto state = _routines[i]._state;
+    if (state->done || state->running || state->wait.sinceFrame == clock.FrameCount()) continue;
+    if (std::holds_alternative<EndOfFrame>(state->wait.what) != endOfFrame) continue;
+    // A condition is the routine's own code: it may fail, and may stop the routine.
+    bool over = false;
+    state->running = true;
+    try {
+      over = IsOver(state->wait, clock);
+    } catch (const std::exception& error) {
+      Console::Exception(error.what());
+      state->stopped = true;
+    }
+    state->running = false;
+    if (state->stopped) Finish(state);
+    else if (over) Resume(state);
   }
-  std::erase_if(_routines, [](const auto& state) { return state->done; });
+  _atEndOfFrame = false;
+  std::erase_if(_routines, [](const auto& routine) { return routine.IsDone(); });
 }
 
 }  // namespace engine

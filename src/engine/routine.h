@@ -70,7 +70,7 @@ class Routine {
 struct RoutineWait {
   std::variant<NextFrame, EndOfFrame, Seconds, RealSeconds, Until, RoutineHandle, AsyncOperationPtr> what;
   double until = 0;       // for the two kinds of seconds
-  int64_t sinceFrame = 0;  // no wait ends in the frame in which it began
+  int64_t sinceFrame = 0;  // no wait ends in the frame in which it began, but for one for the end of that frame
 };
 
 struct RoutineState : std::enable_shared_from_this<RoutineState> {
@@ -119,18 +119,19 @@ class RoutineScheduler {
  public:
   ~RoutineScheduler() { StopAll(); }
   RoutineHandle Start(Component& host, Routine routine, std::shared_ptr<std::function<Routine()>> maker = {});
-  static void Stop(const std::shared_ptr<RoutineState>& state);
-  void StopHostedBy(const Component& host);
+  static void Stop(const std::vector<RoutineHandle>& routines);
   void StopAll();
   void RunFrame() { Run(false); }
   void RunEndOfFrame() { Run(true); }
   size_t Count() const { return _routines.size(); }
+  bool AtEndOfFrame() const { return _atEndOfFrame; }
 
  private:
   static void Resume(const std::shared_ptr<RoutineState>& state);
   static void Finish(const std::shared_ptr<RoutineState>& state);
   void Run(bool endOfFrame);
-  std::vector<std::shared_ptr<RoutineState>> _routines;
+  std::vector<RoutineHandle> _routines;
+  bool _atEndOfFrame = false;
 };
 
 }  // namespace engine

@@ -43,7 +43,9 @@ std::unique_ptr<GameObject> Transform::Detach() {
 }
 
 void Transform::SetParent(Transform* parent, bool worldPositionStays) {
-  if (parent == _parent || (parent && parent->IsChildOf(*this))) return;
+  if (parent == _parent || (parent && parent->IsChildOf(*this)) || Owner()._dying) return;
+  // Nothing moves between the scene and a template.
+  if (Owner().IsTemplate() != (parent && parent->Owner().IsTemplate())) return;
   const Vector3 position = Position(), scale = LossyScale();
   const Quaternion rotation = Rotation();
 
@@ -58,7 +60,7 @@ void Transform::SetParent(Transform* parent, bool worldPositionStays) {
     const auto divide = [](float a, float b) { return b == 0 ? 0.0f : a / b; };
     localScale = {divide(scale.x, outer.x), divide(scale.y, outer.y), divide(scale.z, outer.z)};
   }
-  Owner().RefreshActivity(parent ? parent->Owner().ActiveInHierarchy() : !Owner().IsTemplate());
+  Owner().RefreshActivity();
 }
 
 Transform& Transform::Root() {
@@ -90,13 +92,13 @@ bool Transform::IsChildOf(const Transform& other) const {
   return false;
 }
 
-Transform* Transform::Find(std::string_view path) const {
+Transform* Transform::Find(std::string_view path, bool includeInactive) const {
   const size_t slash = path.find('/');
   const std::string_view head = path.substr(0, slash);
   for (const auto& child : _children) {
-    if (child->Name() != head) continue;
+    if (child->Name() != head || !(includeInactive || child->ActiveInHierarchy())) continue;
     if (slash == path.npos) return &child->GetTransform();
-    if (Transform* found = child->GetTransform().Find(path.substr(slash + 1))) return found;
+    if (Transform* found = child->GetTransform().Find(path.substr(slash + 1), includeInactive)) return found;
   }
   return nullptr;
 }

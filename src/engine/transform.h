@@ -51,8 +51,8 @@ class Transform : public Component {
   void SetSiblingIndex(int index);
   bool IsChildOf(const Transform& other) const;  // itself included
 
-  // Below this one, by name or slash path; inactive ones too.
-  Transform* Find(std::string_view path) const;
+  // Below this one, by name or slash path.
+  Transform* Find(std::string_view path, bool includeInactive = true) const;
 
  private:
   friend class GameObject;

@@ -239,7 +239,8 @@ std::string FP::ToString() const {
     digits = 0;
     ++whole;
   }
-  std::string text = (m_rawValue < 0 ? "-" : "") + std::to_string(whole);
+  std::string text(m_rawValue < 0 ? "-" : "");
+  text += std::to_string(whole);
   if (digits != 0) {
     std::string fraction = std::to_string(digits + tenDigits);  // a leading 1 keeps the zeros
     fraction[0] = '.';

@@ -6,17 +6,19 @@ namespace physics {
 
 namespace {
 
-std::string Text(FP value) {
+std::string PairText(FP a, FP b) {
+  std::string text = "(";
   char buffer[32];
-  return {buffer, std::to_chars(buffer, buffer + sizeof buffer, value.AsFloat()).ptr};
+  text.append(buffer, std::to_chars(buffer, buffer + sizeof buffer, a.AsFloat()).ptr).append(", ");
+  return text.append(buffer, std::to_chars(buffer, buffer + sizeof buffer, b.AsFloat()).ptr).append(")");
 }
 
 }  // namespace
 
-std::string FVector2::ToString() const { return "(" + Text(X) + ", " + Text(Y) + ")"; }
+std::string FVector2::ToString() const { return PairText(X, Y); }
 
 std::string Transform::ToString() const {
-  return "position " + Position.ToString() + ", rotation (" + Text(Rotation.Cos) + ", " + Text(Rotation.Sin) + ")";
+  return "position " + Position.ToString() + ", rotation " + PairText(Rotation.Cos, Rotation.Sin);
 }
 
 }  // namespace physics

@@ -47,8 +47,12 @@ void Body::SetAwakeBit() {
   if (Flags & AwakeBit) return;
   Flags |= AwakeBit;
   _world->_bodies.Mark(World::Awake, Slot);
+  ActivateContacts();
+}
+
+void Body::ActivateContacts() {
   for (ContactEdge* edge = ContactEdges.First(); edge; edge = edge->Next)
-    _world->ContactManager.ContactList.Mark(ContactManager::Active, edge->Contact->Slot);
+    _world->ContactManager.Activate(*edge->Contact);
 }
 
 void Body::ClearAwakeBit() {
@@ -131,7 +135,11 @@ void Body::SetIsFixedRotation(bool value) {
   ResetMassData();
 }
 
-void Body::SetIsBullet(bool value) { Flags = value ? Flags | BulletBit : Flags & ~BulletBit; }
+void Body::SetIsBullet(bool value) {
+  if (!_world) return;
+  Flags = value ? Flags | BulletBit : Flags & ~BulletBit;
+  ActivateContacts();
+}
 
 void Body::SetLinearVelocity(FVector2 v) {
   if (!_world || _type == BodyType::StaticBody) return;

@@ -128,12 +128,15 @@ class Body final : public std::enable_shared_from_this<Body> {
   friend class World;
   friend class ContactManager;
   friend class Island;
+  friend class Fixture;
 
   // Whether a structural change may happen now.
   bool IsOpen() const;
   bool CanPush(bool wake);
   void SetAwakeBit();
   void ClearAwakeBit();
+  // What kept the steps from looking at this body's contacts may have changed.
+  void ActivateContacts();
   void ApplyIsEnabled(bool value);
   void SetInertia(FP inertia, FVector2 center);
   void MoveCenter(FVector2 localCenter);

@@ -18,6 +18,7 @@ void Contact::Initialize(Fixture& fixtureA, std::int32_t indexA, Fixture& fixtur
   ChildIndexB = indexB;
   ProxyIdA = fixtureA._proxies[indexA].ProxyId;
   ProxyIdB = fixtureB._proxies[indexB].ProxyId;
+  _isSensor = fixtureA._isSensor || fixtureB._isSensor;
   ToiCount = 0;
   Friction = FP::Sqrt(fixtureA.Friction * fixtureB.Friction);
   Restitution = FP::Max(fixtureA.Restitution, fixtureB.Restitution);
@@ -56,7 +57,7 @@ void Contact::Update(ContactManager& manager) {
   const physics::Manifold oldManifold = Manifold;
   Flags |= EnabledFlag;
   const bool wasTouching = IsTouching();
-  const bool sensor = FixtureA->_isSensor || FixtureB->_isSensor;
+  const bool sensor = _isSensor;
   const Transform& xfA = BodyA->Transform;
   const Transform& xfB = BodyB->Transform;
 

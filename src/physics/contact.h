@@ -60,6 +60,8 @@ class Contact {
   bool IsTouching() const { return Flags & TouchingFlag; }
   bool IsEnabled() const { return Flags & EnabledFlag; }
   bool IsWaiting() const { return Flags & WaitingFlag; }
+  // One of the fixtures is a sensor, so that nothing solid touches here.
+  bool IsSensor() const { return _isSensor; }
   // A contact disabled from PreSolve is left out of this step; its next update enables it again.
   void SetEnabled(bool value);
   void FlagForFiltering();
@@ -76,6 +78,9 @@ class Contact {
   void Update(ContactManager& manager);
   virtual void Evaluate(physics::Manifold& manifold, const Transform& xfA, const Transform& xfB) const = 0;
 
+  friend class Fixture;
+
+  bool _isSensor = false;
   bool _ending = false;  // its EndContact is being reported
 };
 

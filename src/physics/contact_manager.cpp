@@ -84,7 +84,7 @@ void ContactManager::AddPairCallback(void* proxyUserDataA, void* proxyUserDataB)
 
   Contact& contact = CreateContact(fixtureA, proxyA.ChildIndex, fixtureB, proxyB.ChildIndex);
   ContactList.Add(&contact);
-  ContactList.Mark(Active, contact.Slot);
+  Activate(contact);
   contact.NodeA = {contact.BodyB, &contact};
   contact.BodyA->ContactEdges.AddFirst(contact.NodeA);
   contact.NodeB = {contact.BodyA, &contact};
@@ -92,8 +92,22 @@ void ContactManager::AddPairCallback(void* proxyUserDataA, void* proxyUserDataB)
 }
 
 void ContactManager::Collide() {
+  // A large world doesn't fit the cache: while one contact is worked on, fetch the next two and what they need.
+  const auto fetch = [](const void* data, std::size_t size) {
+    for (std::size_t i = 0; i < size; i += 64) __builtin_prefetch(static_cast<const char*>(data) + i);
+  };
   for (int slot = ContactList.Before(Active, ContactList.End()); slot >= 0; slot = ContactList.Before(Active, slot)) {
     Contact& contact = *ContactList[slot];
+    const int next = ContactList.Before(Active, slot);
+    if (next >= 0) {
+      const Contact& soon = *ContactList[next];
+      fetch(&soon.BodyA->Flags, 128);
+      fetch(&soon.BodyB->Flags, 128);
+      fetch(soon.ShapeA, 256);
+      fetch(soon.ShapeB, 256);
+      const int later = ContactList.Before(Active, next);
+      if (later >= 0) fetch(ContactList[later], sizeof(Contact));
+    }
     if (contact.Flags & FilterFlag) {
       if (Refused(*contact.FixtureA, *contact.FixtureB)) {
         Destroy(contact);
@@ -127,7 +141,7 @@ void ContactManager::Destroy(Contact& contact) {
   FirstError error;
   if (contact.IsTouching() && ContactListener) error.Try([&] { ContactListener->EndContact(contact); });
   Unlink(contact);
-  if (contact.Manifold.PointCount > 0 && !contact.FixtureA->_isSensor && !contact.FixtureB->_isSensor) {
+  if (contact.Manifold.PointCount > 0 && !contact._isSensor) {
     contact.BodyA->SetIsAwake(true);
     contact.BodyB->SetIsAwake(true);
   }

@@ -31,7 +31,13 @@ class ContactManager final : public IAddPairCallback {
   // Newest first. Marked are all contacts with an awake body or a wish to be filtered; an unmarked one also
   // carries no state of a running solve, so that a step may pass it by.
   static constexpr int Active = 0;
-  Roster<Contact, 1> ContactList;
+  // Marked are the contacts that the continuous pass still has to look at: it skips those that can't hit.
+  static constexpr int Impact = 1;
+  Roster<Contact, 2> ContactList;
+  void Activate(const Contact& contact) {
+    ContactList.Mark(Active, contact.Slot);
+    ContactList.Mark(Impact, contact.Slot);
+  }
 
   void FindNewContacts() { BroadPhase.UpdatePairs(*this); }
   void AddPairCallback(void* proxyUserDataA, void* proxyUserDataB) override;

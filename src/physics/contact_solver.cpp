@@ -268,12 +268,15 @@ void ContactSolver::StoreImpulses() {
 FP ContactSolver::SolvePositions(const ContactPositionConstraint& pc, FP baumgarte, FP mA, FP iA, FP mB, FP iB) {
   Position& a = _positions[pc.IndexA];
   Position& b = _positions[pc.IndexB];
+  Transform xfA = PlaceBody(a, pc.LocalCenterA);
+  Transform xfB = PlaceBody(b, pc.LocalCenterB);
   FP minSeparation;
   for (int j = 0; j < pc.PointCount; ++j) {
-    const PositionSolverManifold m(pc, PlaceBody(a, pc.LocalCenterA), PlaceBody(b, pc.LocalCenterB), j);
+    const PositionSolverManifold m(pc, xfA, xfB, j);
     minSeparation = FP::Min(minSeparation, m.Separation);
     const FP c = MathUtils::Clamp(baumgarte * (m.Separation + Settings::LinearSlop), -Settings::MaxLinearCorrection,
                                   FP::Zero);
+    if (c == FP::Zero) continue;  // nothing would move
     const FVector2 rA = m.Point - a.Center;
     const FVector2 rB = m.Point - b.Center;
     const FP rnA = Cross(rA, m.Normal);
@@ -284,6 +287,10 @@ FP ContactSolver::SolvePositions(const ContactPositionConstraint& pc, FP baumgar
     a.Angle -= iA * Cross(rA, impulse);
     b.Center += mB * impulse;
     b.Angle += iB * Cross(rB, impulse);
+    if (j + 1 < pc.PointCount) {
+      xfA = PlaceBody(a, pc.LocalCenterA);
+      xfB = PlaceBody(b, pc.LocalCenterB);
+    }
   }
   return minSeparation;
 }

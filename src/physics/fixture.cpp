@@ -68,8 +68,14 @@ void Fixture::Refilter() {
 
 void Fixture::SetIsSensor(bool value) {
   if (value == _isSensor) return;
-  if (_body) _body->SetIsAwake(true);
   _isSensor = value;
+  if (!_body || !_body->World()) return;
+  _body->SetIsAwake(true);
+  _body->ActivateContacts();
+  for (ContactEdge* edge = _body->ContactEdges.First(); edge; edge = edge->Next) {
+    Contact& contact = *edge->Contact;
+    contact._isSensor = contact.FixtureA->_isSensor || contact.FixtureB->_isSensor;
+  }
 }
 
 bool Fixture::TestPoint(FVector2 point) const { return _body && _shape->TestPoint(_body->Transform, point); }

@@ -256,7 +256,7 @@ void World::Solve(const TimeStep& step) {
         Contact& contact = *edge->Contact;
         if (!HasFlags(contact.Flags, IslandFlag | TouchingFlag | EnabledFlag | WaitingFlag,
                       TouchingFlag | EnabledFlag) ||
-            contact.FixtureA->IsSensor() || contact.FixtureB->IsSensor())
+            contact.IsSensor())
           continue;
         _solveIsland.Add(contact);
         contact.Flags |= IslandFlag;
@@ -301,6 +301,7 @@ void World::SolveTOI(const TimeStep& step) {
       contacts[slot]->Flags &= ~(ToiFlag | IslandFlag);
       contacts[slot]->ToiCount = 0;
       contacts[slot]->Toi = FP::One;
+      contacts.Mark(ContactManager::Impact, slot);
     }
   }
 
@@ -324,12 +325,13 @@ void World::SolveTOI(const TimeStep& step) {
 Contact* World::FindFirstImpact(FP& minAlpha) {
   auto& contacts = ContactManager.ContactList;
   Contact* first = nullptr;
-  for (int slot = contacts.Before(ContactManager::Active, contacts.End()); slot >= 0;
-       slot = contacts.Before(ContactManager::Active, slot)) {
+  for (int slot = contacts.Before(ContactManager::Impact, contacts.End()); slot >= 0;
+       slot = contacts.Before(ContactManager::Impact, slot)) {
     Contact& contact = *contacts[slot];
     if (!HasFlags(contact.Flags, EnabledFlag | WaitingFlag, EnabledFlag) || contact.ToiCount > MaxSubSteps) continue;
-    if (!(contact.Flags & ToiFlag) && !ComputeImpact(contact)) continue;
-    if (contact.Toi < minAlpha) {
+    if ((!(contact.Flags & ToiFlag) && !ComputeImpact(contact)) || contact.Toi >= FP::One) {
+      contacts.Unmark(ContactManager::Impact, slot);
+    } else if (contact.Toi < minAlpha) {
       first = &contact;
       minAlpha = contact.Toi;
     }
@@ -340,7 +342,7 @@ Contact* World::FindFirstImpact(FP& minAlpha) {
 bool World::ComputeImpact(Contact& contact) {
   Body& bodyA = *contact.BodyA;
   Body& bodyB = *contact.BodyB;
-  if (contact.FixtureA->IsSensor() || contact.FixtureB->IsSensor()) return false;
+  if (contact.IsSensor()) return false;
   if (!IsActive(bodyA) && !IsActive(bodyB)) return false;
   if (!IsFast(bodyA) && !IsFast(bodyB)) return false;
 
@@ -415,7 +417,7 @@ bool World::SolveImpact(const TimeStep& step, Contact& contact, FP minAlpha) {
       Body& other = *edge->Other;
       if (neighbour.Flags & IslandFlag) continue;
       if (other.BodyType() == BodyType::DynamicBody && !body->IsBullet() && !other.IsBullet()) continue;
-      if (neighbour.FixtureA->IsSensor() || neighbour.FixtureB->IsSensor()) continue;
+      if (neighbour.IsSensor()) continue;
 
       const bool isNew = !(other.Flags & Body::IslandBit);
       const Sweep backup = other.Sweep;
@@ -445,8 +447,10 @@ bool World::SolveImpact(const TimeStep& step, Contact& contact, FP minAlpha) {
     body->Flags &= ~Body::IslandBit;
     if (body->BodyType() != BodyType::DynamicBody) continue;
     body->SynchronizeFixtures();
-    for (ContactEdge* edge = body->ContactEdges.First(); edge; edge = edge->Next)
+    for (ContactEdge* edge = body->ContactEdges.First(); edge; edge = edge->Next) {
       edge->Contact->Flags &= ~(ToiFlag | IslandFlag);
+      ContactManager.Activate(*edge->Contact);
+    }
   }
   return true;
 }

@@ -88,7 +88,7 @@ AsyncOperationPtr Assets::UnloadUnused() {
 void Assets::FreeUnused() {
   struct Node {
     int id;
-    const Asset* asset;
+    Asset* asset;
     int64_t outsideHolders = 0;
     std::vector<size_t> names;
     bool used = false;
@@ -102,6 +102,7 @@ void Assets::FreeUnused() {
     std::vector<Object*> objects;
   };
 
+  const auto root = [](Asset& asset) { return dynamic_cast<const GameObject*>(&asset.Served()); };
   std::vector<Node> nodes;
   std::unordered_map<const Object*, size_t> nodeOf;
   for (const auto& [id, asset] : _assets) {
@@ -111,8 +112,8 @@ void Assets::FreeUnused() {
       node.outsideHolders += part.Holders();
     };
     add(*asset);
-    if (const auto* root = dynamic_cast<const GameObject*>(&asset->Served()))
-      root->Visit([&](const GameObject& object) {
+    if (const GameObject* tree = root(*asset))
+      tree->Visit([&](const GameObject& object) {
         add(object);
         for (const auto& component : object.Components()) add(*component);
       });
@@ -121,7 +122,13 @@ void Assets::FreeUnused() {
   for (Node& node : nodes) {
     JsonDocument scratch;
     Names names;
-    node.asset->Save(scratch.GetAllocator(), names);
+    if (const GameObject* tree = root(*node.asset))
+      tree->Visit([&](const GameObject& object) {
+        for (const auto& component : object.Components())
+          component->Type().save(*component, scratch.GetAllocator(), names);
+      });
+    else
+      node.asset->Save(scratch.GetAllocator(), names);
     for (const Object* object : names.objects)
       if (const auto named = nodeOf.find(object); named != nodeOf.end()) {
         node.names.push_back(named->second);

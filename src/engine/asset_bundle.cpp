@@ -186,14 +186,14 @@ Object* AssetBundle::LoadEntry(size_t index) {
 Object* AssetBundle::Load(std::string_view name, Filter wanted) {
   const auto [first, last] = _byName.equal_range(name);
   for (auto entry = first; entry != last; ++entry)
-    if (Object* asset = LoadEntry(entry->second); asset && wanted(*asset)) return asset;
+    if (Object* asset = LoadEntry(entry->second); asset && wanted(asset)) return asset;
   return nullptr;
 }
 
 std::vector<Object*> AssetBundle::LoadAll(Filter wanted) {
   std::vector<Object*> found;
   for (size_t i = 0; i < _entries.size(); ++i)
-    if (Object* asset = LoadEntry(i); asset && wanted(*asset)) found.push_back(asset);
+    if (Object* asset = LoadEntry(i); asset && wanted(asset)) found.push_back(asset);
   return found;
 }
 

@@ -71,7 +71,7 @@ class AssetBundle : public Object {
   std::shared_ptr<AssetRequest> LoadAllAsync() { return LoadAllAsync(Is<T>); }
 
   // The same for callers that know the wanted type only at run time.
-  using Filter = bool (*)(const Object&);
+  using Filter = bool (*)(const Object*);
   Object* Load(std::string_view name, Filter wanted);
   std::vector<Object*> LoadAll(Filter wanted);
   std::shared_ptr<AssetRequest> LoadAsync(std::string name, Filter wanted);
@@ -91,7 +91,7 @@ class AssetBundle : public Object {
   struct Loading;
   class References;
 
-  template <class T> static bool Is(const Object& object) { return dynamic_cast<const T*>(&object) != nullptr; }
+  template <class T> static bool Is(const Object* object) { return dynamic_cast<const T*>(object) != nullptr; }
   static AssetBundle* Open(Blob file);
   bool ReadList();
   Object* LoadEntry(size_t index);

@@ -130,9 +130,9 @@ inline void Joints(World& world) {
 // Bullets fly at thin walls, and fast boxes at a chain.
 inline void Bullets(World& world) {
   Ground(world);
-  const FVector2 vertices[] = {{-20, 3}, {-10, 1}, {0, Milli(500)}, {10, 1}, {20, 3}};
+  const FVector2 vertices[] = {{20, 3}, {10, 1}, {0, Milli(500)}, {-10, 1}, {-20, 3}};
   ChainShape chain;
-  chain.CreateChain(vertices, 5, {-30, 5}, {30, 5});
+  chain.CreateChain(vertices, 5, {30, 5}, {-30, 5});
   Add(world, BodyType::StaticBody, {0, 0}, chain);
   for (int i = 0; i < 8; ++i) {
     Add(world, BodyType::StaticBody, {40 + i * 3, 0}, Edge({0, 0}, {0, 20}));

@@ -1,0 +1,29 @@
+// A contact listener that notes what it hears and can act on it.
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "physics/world.h"
+
+namespace physics {
+
+struct Listener final : IContactListener, IDestructionListener {
+  std::string Log;  // B, E, p, P per contact call; J, F per goodbye
+  std::function<void(char, Contact&)> Act;
+
+  void Hear(char event, Contact& contact) {
+    Log += event;
+    if (Act) Act(event, contact);
+  }
+  void BeginContact(Contact& contact) override { Hear('B', contact); }
+  void EndContact(Contact& contact) override { Hear('E', contact); }
+  void PreSolve(Contact& contact, const Manifold&) override { Hear('p', contact); }
+  void PostSolve(Contact& contact, const ContactImpulse&) override { Hear('P', contact); }
+  void SayGoodbye(Joint&) override { Log += 'J'; }
+  void SayGoodbye(Fixture&) override { Log += 'F'; }
+
+  std::size_t Count(char event) const { return std::count(Log.begin(), Log.end(), event); }
+};
+
+}  // namespace physics

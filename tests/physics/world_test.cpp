@@ -1,0 +1,359 @@
+#include "physics/world.h"
+
+#include <gtest/gtest.h>
+
+#include "physics/listener.h"
+#include "physics/scenes.h"
+
+using namespace physics;
+using namespace physics::scenes;
+
+namespace {
+
+struct Worlds : testing::Test {
+  Worlds() { World.SetContactListener(&Heard); }
+
+  Listener Heard;
+  physics::World World;
+  PolygonShape Unit = Box(Milli(500), Milli(500));
+
+  std::shared_ptr<Body> Drop(FVector2 position) { return Add(World, BodyType::DynamicBody, position, Unit); }
+  void Run(int steps) {
+    for (int i = 0; i < steps; ++i) World.Step(Frame, 8, 3);
+  }
+};
+
+}  // namespace
+
+TEST_F(Worlds, ListTheNewestBodyFirst) {
+  auto a = Drop({0, 0}), b = Drop({5, 0}), c = Drop({9, 0});
+  EXPECT_EQ(World.BodyList(), (std::vector{c, b, a}));
+  World.DestroyBody(b.get());
+  EXPECT_EQ(World.BodyList(), (std::vector{c, a}));
+  World.Dispose();
+  World.Dispose();
+  EXPECT_TRUE(World.BodyList().empty());
+  EXPECT_EQ(World.CreateBody({}), nullptr);
+  Run(1);
+}
+
+TEST_F(Worlds, PutARestingIslandToSleepAndWakeItWhole) {
+  Ground(World);
+  auto below = Drop({0, Milli(510)}), above = Drop({0, Milli(1520)});
+  Run(29);
+  EXPECT_TRUE(below->IsAwake());
+  Run(60);
+  EXPECT_FALSE(below->IsAwake() || above->IsAwake());
+  const auto heard = Heard.Log;
+  Run(10);
+  EXPECT_EQ(Heard.Log, heard);  // sleeping contacts aren't updated
+  above->SetLinearVelocity({0, 1});
+  Run(2);
+  EXPECT_TRUE(below->IsAwake() && above->IsAwake());
+  Run(200);
+  EXPECT_FALSE(below->IsAwake());
+  World.SetAllowSleep(false);
+  EXPECT_TRUE(below->IsAwake());
+}
+
+TEST_F(Worlds, LeaveAWaitingBodyUntilSomethingTouchesIt) {
+  auto waiting = Drop({0, 5});
+  waiting->SetIsWaiting(true);
+  Run(30);
+  EXPECT_EQ(waiting->GetPosition(), FVector2(0, 5));
+  auto thrown = Drop({0, 8});
+  thrown->SetLinearVelocity({0, -20});
+  Run(30);
+  EXPECT_LT(waiting->GetPosition().Y, FP(5));
+}
+
+TEST_F(Worlds, RefuseStructuralChangesDuringAStep) {
+  Ground(World);
+  auto body = Drop({0, Milli(500)});
+  int refused = 0;
+  Heard.Act = [&](char, Contact& contact) {
+    FixtureDef def;
+    def.Shape = &Unit;
+    WeldJointDef weld;
+    weld.Initialize(*contact.BodyA, *contact.BodyB, {0, 0});
+    refused += !World.CreateBody({}) && !World.DestroyBody(body.get()) && !body->CreateFixture(def) &&
+               !World.CreateJoint(weld);
+    body->DestroyFixture(body->Fixtures()[0].get());
+    body->SetTransform({50, 50}, 0);
+    World.Step(Frame, 8, 3);
+  };
+  Run(1);
+  EXPECT_EQ(refused, 3);  // begin, pre-solve, post-solve
+  EXPECT_EQ(World.BodyCount(), 2);
+  EXPECT_EQ(body->Fixtures().size(), 1u);
+  EXPECT_LT(body->GetPosition().X, FP(1));
+}
+
+TEST_F(Worlds, DisableABodyRightAfterTheStepThatAskedForIt) {
+  Ground(World);
+  auto body = Drop({0, Milli(500)});
+  Heard.Act = [&](char event, Contact&) {
+    if (event != 'B') return;
+    body->SetIsEnabled(false);
+    EXPECT_FALSE(body->IsEnabled());
+    body->SetIsEnabled(true);
+    body->SetIsEnabled(false);
+  };
+  Run(1);
+  EXPECT_FALSE(body->IsEnabled());
+  EXPECT_EQ(Heard.Log, "BpPE");
+  EXPECT_EQ(World.ContactManager.ContactList.Count(), 0);
+  Heard.Act = nullptr;
+  const FVector2 place = body->GetPosition();
+  Run(5);
+  EXPECT_EQ(body->GetPosition(), place);
+  body->SetIsEnabled(true);
+  Run(1);
+  EXPECT_EQ(Heard.Count('B'), 2u);
+}
+
+TEST_F(Worlds, StayUsableAfterAnErrorInAStep) {
+  Ground(World);
+  auto body = Drop({0, Milli(500)});
+  for (const char failing : {'B', 'p', 'P', 'E'}) {
+    body->SetTransform({0, Milli(500)}, 0);
+    body->SetIsAwake(true);
+    World.Step(Frame, 8, 3);
+    if (failing == 'B' || failing == 'E') body->SetTransform({0, 20}, 0);
+    if (failing == 'B') Run(1), body->SetTransform({0, Milli(500)}, 0);
+    Heard.Act = [&](char event, Contact&) {
+      if (event == failing) throw std::runtime_error("handler");
+    };
+    EXPECT_THROW(Run(1), std::runtime_error) << failing;
+    Heard.Act = nullptr;
+    EXPECT_FALSE(World.IsLocked());
+    EXPECT_NO_THROW(Run(30)) << failing;
+  }
+  EXPECT_NE(World.CreateBody({}), nullptr);
+}
+
+TEST_F(Worlds, RaiseOnceForKindsThatCannotTouch) {
+  const FVector2 vertices[] = {{5, 0}, {0, 0}, {-5, 0}};  // solid above
+  ChainShape chain;
+  chain.CreateChain(vertices, 3, {9, 0}, {-9, 0});
+  Add(World, BodyType::StaticBody, {0, 0}, chain);
+  Add(World, BodyType::DynamicBody, {0, 0}, Edge({-1, 0}, {1, 0}), FP::Zero);
+  auto box = Drop({3, Milli(500)});
+  try {
+    Run(1);
+    FAIL();
+  } catch (const NullReferenceError& error) {
+    EXPECT_TRUE(std::string(error.what()) == "Edge can not contact to Chain" ||
+                std::string(error.what()) == "Chain can not contact to Edge");
+  }
+  Run(30);
+  EXPECT_GT(box->GetPosition().Y, FP(0.45));  // its own pair was found all the same
+}
+
+TEST_F(Worlds, ReportWhatGoesWithADestroyedBody) {
+  World.DestructionListener = &Heard;
+  Add(World, BodyType::StaticBody, {-1, 0}, Unit);
+  Add(World, BodyType::StaticBody, {1, 0}, Unit);
+  auto body = Drop({0, Milli(900)});
+  WeldJointDef weld;
+  weld.Initialize(*body, *Drop({9, 9}), {0, 0});
+  World.CreateJoint(weld);
+  Run(1);
+  ASSERT_EQ(Heard.Count('B'), 2u);
+  Heard.Log.clear();
+  World.DestroyBody(body.get());
+  EXPECT_EQ(Heard.Log, "JEEF");
+  EXPECT_TRUE(World.JointList().empty());
+}
+
+TEST_F(Worlds, LetAnEndOfContactDestroyTheRest) {
+  for (int round = 0; round < 2; ++round) {
+    auto a = Drop({0, 0}), b = Drop({Milli(900), 0}), c = Drop({Milli(450), Milli(800)});
+    Run(1);
+    Heard.Act = [&](char event, Contact& contact) {
+      if (event != 'E') return;
+      Body* doomed = contact.BodyA;
+      World.DestroyBody(contact.BodyB);
+      World.DestroyBody(doomed);
+      if (round == 1) World.Dispose();
+    };
+    World.DestroyBody(b.get());
+    Heard.Act = nullptr;
+    EXPECT_EQ(b->World(), nullptr);
+  }
+  EXPECT_TRUE(World.IsDisposed());
+  EXPECT_EQ(World.BodyCount(), 0);
+}
+
+TEST_F(Worlds, OutliveTheStepInWhichTheyAreDropped) {
+  auto world = std::make_shared<physics::World>();
+  Ground(*world);
+  auto body = Add(*world, BodyType::DynamicBody, {0, Milli(500)}, Unit);
+  world->SetContactListener(&Heard);
+  Heard.Act = [&](char, Contact&) {
+    if (world) world->Dispose();
+    world.reset();
+  };
+  world->Step(Frame, 8, 3);
+  EXPECT_EQ(world, nullptr);
+  EXPECT_EQ(Heard.Log, "B");
+  EXPECT_EQ(body->World(), nullptr);
+}
+
+TEST_F(Worlds, AskTheFilterAndItsRules) {
+  struct Case {
+    Filter A, B;
+    bool Touch;
+  };
+  const Case cases[] = {{{}, {}, true},
+                        {{-3}, {-3}, false},
+                        {{3, 1, 0}, {3, 1, 0}, true},
+                        {{0, 2, 0xFFFF}, {0, 1, 1}, false},
+                        {{1}, {2}, true}};
+  for (const Case& c : cases) {
+    physics::World world;
+    Add(world, BodyType::StaticBody, {0, 0}, Unit, 0, [&](BodyDef&, FixtureDef& def) { def.Filter = c.A; });
+    Add(world, BodyType::DynamicBody, {0, 0}, Unit, 1, [&](BodyDef&, FixtureDef& def) { def.Filter = c.B; });
+    world.Step(Frame, 8, 3);
+    EXPECT_EQ(world.ContactManager.ContactList.Count(), c.Touch) << &c - cases;
+  }
+}
+
+TEST_F(Worlds, RefilterAContactWhenItsFixtureAsks) {
+  auto ground = Ground(World);
+  auto body = Drop({0, Milli(500)});
+  Run(100);
+  ASSERT_FALSE(body->IsAwake());
+  Filter ghost;
+  ghost.MaskBits = 0;
+  body->Fixtures()[0]->SetFilter(ghost);
+  Run(1);
+  EXPECT_EQ(Heard.Count('E'), 1u);
+  EXPECT_TRUE(body->IsAwake());
+}
+
+TEST_F(Worlds, MixMaterialsAndFixTheOrderOfShapes) {
+  EllipseShape ellipse;
+  ellipse.Set(1, 1, {0, 0});
+  const auto material = [](FP friction, FP restitution, FP threshold) {
+    return [=](BodyDef&, FixtureDef& def) {
+      def.Friction = friction;
+      def.Restitution = restitution;
+      def.RestitutionThreshold = threshold;
+    };
+  };
+  Add(World, BodyType::DynamicBody, {0, 0}, ellipse, 1, material(FP(0.2), FP(0.5), 2));
+  Add(World, BodyType::DynamicBody, {0, 0}, Unit, 1, material(FP(0.8), FP(0.1), 1));
+  int seen = 0;
+  Heard.Act = [&](char, Contact& contact) {
+    ++seen;
+    EXPECT_EQ(contact.FixtureA->ShapeType(), ShapeType::Polygon);
+    EXPECT_EQ(contact.Friction, FP::Sqrt(FP(0.2) * FP(0.8)));
+    EXPECT_EQ(contact.Restitution, FP(0.5));
+    EXPECT_EQ(contact.RestitutionThreshold, FP::One);
+  };
+  Run(1);
+  EXPECT_GT(seen, 0);
+}
+
+TEST_F(Worlds, OnlyTellOfWhatASensorMeets) {
+  auto sensor = Add(World, BodyType::StaticBody, {0, 0}, Unit, 0,
+                    [](BodyDef&, FixtureDef& def) { def.IsSensor = true; });
+  auto body = Drop({0, 2});
+  Run(60);
+  EXPECT_EQ(Heard.Log, "BE");
+  EXPECT_LT(body->GetPosition().Y, FP(-2));
+}
+
+TEST_F(Worlds, LeaveOutAContactDisabledBeforeItIsSolved) {
+  Ground(World);
+  auto body = Drop({0, Milli(500)});
+  Heard.Act = [](char event, Contact& contact) {
+    if (event == 'p') contact.SetEnabled(false);
+  };
+  Run(20);
+  EXPECT_EQ(Heard.Count('P'), 0u);
+  EXPECT_LT(body->GetPosition().Y, FP::Zero);
+}
+
+TEST_F(Worlds, StopBulletsAtWhateverIsThin) {
+  Add(World, BodyType::StaticBody, {10, 0}, Edge({0, -50}, {0, 50}));
+  auto leaf = Add(World, BodyType::DynamicBody, {-10, 0}, Box(Milli(20), 20), FP(100));
+  World.Gravity = {0, 0};
+  auto shot = Add(World, BodyType::DynamicBody, {0, 0}, Circle(Milli(100)));
+  shot->SetLinearVelocity({110, 0});
+  Run(30);
+  EXPECT_LT(shot->GetPosition().X, FP(10));
+  shot->SetTransform({0, 0}, 0);
+  shot->SetIsBullet(true);
+  shot->SetLinearVelocity({-110, 0});
+  Run(5);
+  EXPECT_GT(shot->GetPosition().X, leaf->GetPosition().X);
+}
+
+TEST_F(Worlds, TakeOneSubStepAtATimeWhenAsked) {
+  World.SubStepping = true;
+  World.Gravity = {0, 0};
+  for (int i = 0; i < 2; ++i) {
+    Add(World, BodyType::StaticBody, {FP(1.5), i * 9}, Edge({0, -3}, {0, 3}));
+    Add(World, BodyType::DynamicBody, {0, i * 9}, Circle(Milli(100)))->SetLinearVelocity({110, 0});
+  }
+  int hits = 0;
+  Heard.Act = [&](char event, Contact&) { hits += event == 'P'; };
+  for (const int expected : {1, 2}) {
+    Run(1);
+    EXPECT_EQ(hits, expected);
+  }
+}
+
+TEST_F(Worlds, SurviveAnImpactAtTheVeryEndOfATinyStep) {
+  Ground(World);
+  const FP dt = FP::FromRaw(100);
+  auto ball = Add(World, BodyType::DynamicBody, {0, Milli(1985)}, Circle(Milli(100)));
+  ball->LinearVelocity = {0, FP(-1.9) / dt};
+  World.Step(dt, 8, 3);  // what remains after the impact rounds to no time at all
+  EXPECT_EQ(Heard.Count('B'), 1u);
+  EXPECT_GT(ball->GetPosition().Y, FP::Zero);
+}
+
+TEST_F(Worlds, AnswerQueries) {
+  struct Hits final : IQueryCallback, IRayCastCallback {
+    FP Answer = FP::One;
+    std::vector<FP> Fractions;
+    int Fixtures = 0;
+    bool QueryCallback(Fixture&) override { return ++Fixtures < 3; }
+    FP RayCastCallback(Fixture&, FVector2 point, FVector2 normal, FP fraction) override {
+      EXPECT_EQ(normal, FVector2(-1, 0));
+      EXPECT_NEAR(point.X.AsFloat(), fraction.AsFloat() * 100 - 10, 1e-4);
+      Fractions.push_back(fraction);
+      return Answer == FP(2) ? fraction : Answer;
+    }
+  };
+  for (int i = 0; i < 8; ++i) Add(World, BodyType::StaticBody, {i * 3, 0}, Unit);
+  const auto cast = [&](FP answer) {
+    Hits hits;
+    hits.Answer = answer;
+    World.RayCast(hits, {-10, 0}, {90, 0});
+    return hits.Fractions;
+  };
+  EXPECT_EQ(cast(1).size(), 8u);
+  EXPECT_EQ(cast(-1).size(), 8u);
+  EXPECT_EQ(cast(0).size(), 1u);
+  EXPECT_NEAR(cast(2).back().AsFloat(), 0.095, 1e-4);
+
+  Hits hits;
+  World.QueryAABB(hits, {{100, 0}, {200, 1}});
+  EXPECT_EQ(hits.Fixtures, 0);
+  World.QueryAABB(hits, {{FP(0.55) - FP(0.04), 0}, {1, 1}});  // by its margin
+  EXPECT_EQ(hits.Fixtures, 1);
+  World.QueryAABB(hits, {{-10, -1}, {100, 1}});
+  EXPECT_EQ(hits.Fixtures, 3);
+}
+
+TEST_F(Worlds, RunOnlyTheNarrowPhaseInAStepOfNoTime) {
+  Ground(World);
+  auto body = Drop({0, Milli(500)});
+  World.Step(FP::Zero, 8, 3);
+  EXPECT_EQ(Heard.Log, "Bp");
+  EXPECT_EQ(body->GetPosition(), FVector2(0, Milli(500)));
+}

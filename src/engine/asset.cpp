@@ -4,8 +4,12 @@
 #include <unordered_map>
 
 #include "engine/asset_bundle.h"
+#include "engine/camera.h"
+#include "engine/font.h"
+#include "engine/particle_system.h"
 #include "engine/player.h"
 #include "engine/prefab.h"
+#include "engine/rect_transform.h"
 
 namespace engine {
 
@@ -39,7 +43,15 @@ Shader* Shader::Find(std::string_view name) {
   return nullptr;
 }
 
-Assets::Assets() { ComponentType::Register<AssetList>("AssetList"); }
+Assets::Assets() { RegisterComponents(); }
+
+void Assets::RegisterComponents() {
+  ComponentType::Register<AssetList>("AssetList");
+  ComponentType::Register<Camera>("Camera");
+  ComponentType::Register<ParticleSystem>("ParticleSystem");
+  ComponentType::Register<RectTransform>("RectTransform");
+}
+
 Assets::~Assets() = default;
 
 std::map<std::string, Assets::Maker, std::less<>>& Assets::Kinds() {
@@ -49,7 +61,8 @@ std::map<std::string, Assets::Maker, std::less<>>& Assets::Kinds() {
     };
     return std::map<std::string, Maker, std::less<>>{
         kind(std::type_identity<TextAsset>()), kind(std::type_identity<Texture>()), kind(std::type_identity<Sprite>()),
-        kind(std::type_identity<Shader>()), kind(std::type_identity<Prefab>())};
+        kind(std::type_identity<Shader>()), kind(std::type_identity<Prefab>()),
+        kind(std::type_identity<Font>())};
   }();
   return kinds;
 }

@@ -32,7 +32,7 @@ namespace engine {
 class AssetBundle;
 class GameObject;
 
-// Bytes that may lie in a mapped file; they stay readable as long as the blob is held.
+// Bytes that others may hold too; they stay readable as long as the blob is held.
 struct Blob {
   std::string_view bytes;
   std::shared_ptr<const void> owner;
@@ -152,6 +152,9 @@ class Assets {
   static void Register() {
     Kinds()[T::KindName] = [] { return std::unique_ptr<Asset>(std::make_unique<T>()); };
   }
+
+  // Gives the engine's own components the names that content calls them by.
+  static void RegisterComponents();
 
   template <std::derived_from<Asset> T, class... Args>
   static T& Create(std::string name, Args&&... args) {

@@ -80,7 +80,7 @@ class BundleWriter::References final : public RefCodec {
 };
 
 BundleWriter::BundleWriter(std::string id) : _id(std::move(id)) {
-  ComponentType::Register<AssetList>("AssetList");
+  Assets::RegisterComponents();
 }
 
 BundleWriter& BundleWriter::Own(std::string name, std::unique_ptr<Asset> asset) {

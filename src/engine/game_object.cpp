@@ -23,8 +23,9 @@ void Walk(const std::vector<std::unique_ptr<T>>& items, Call call) {
 GameObject::GameObject(std::string name, bool isTemplate) : _isTemplate(isTemplate) {
   SetName(std::move(name));
   auto transform = std::make_unique<Transform>();
-  _transform = transform.get();
+  Transform* const first = transform.get();
   Attach(std::move(transform), ComponentType::Of<Transform>());
+  _transform = first;
 }
 
 GameObject::~GameObject() = default;
@@ -36,7 +37,7 @@ GameObject& GameObject::Create(std::string name, Transform* parent) {
 
 GameObject& GameObject::Place(std::unique_ptr<GameObject> object, Transform* parent) {
   GameObject& placed = *object;
-  placed._transform->_parent = parent;
+  placed._transform->ChangeParent(parent);
   placed._transform->Siblings().push_back(std::move(object));
   placed.RefreshActivity();
   return placed;
@@ -54,7 +55,26 @@ GameObject* GameObject::ParentObject() const {
 void GameObject::Attach(std::unique_ptr<Component> component, const ComponentType& type) {
   component->_owner = this;
   component->_type = &type;
-  _components.push_back(std::move(component));
+  if (auto* transform = ComponentCast<Transform>(component.get()); transform && _transform) {
+    ReplaceTransform(*transform);
+    std::swap(_components.front(), component);
+    if (Player::Exists()) Player::Current()._graveyard.push_back(std::move(component));  // tools build content without one
+  } else {
+    _components.push_back(std::move(component));
+  }
+}
+
+void GameObject::ReplaceTransform(Transform& next) {
+  Transform& old = *_transform;
+  old.End();
+  old.Forget();
+  next.localPosition = old.localPosition;
+  next.localRotation = old.localRotation;
+  next.localScale = old.localScale;
+  next._parent = old._parent;
+  next._children = std::move(old._children);
+  _transform = &next;
+  for (const auto& child : next._children) child->_transform->_parent = &next;
 }
 
 void GameObject::Awaken(Component& component) {
@@ -117,7 +137,8 @@ GameObject& GameObject::Instantiate(const GameObject& original, Transform* paren
       copy->_activeSelf = from._activeSelf;
       map[&from] = copy.get();
       for (const auto& component : from._components) {
-        if (component.get() != from._transform) copy->Attach(component->Type().make(), component->Type());
+        const bool isThere = component.get() == from._transform && &component->Type() == &copy->_transform->Type();
+        if (!isThere) copy->Attach(component->Type().make(), component->Type());
         Component* made = copy->_components.back().get();
         made->_enabled = component->_enabled;
         map[component.get()] = made;

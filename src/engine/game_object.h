@@ -115,7 +115,9 @@ class GameObject : public Object {
       if (T* match = ComponentCast<T>(component.get())) found.push_back(match);
   }
   GameObject* ParentObject() const;
+  // A second transform takes the place of the first.
   void Attach(std::unique_ptr<Component> component, const ComponentType& type);
+  void ReplaceTransform(Transform& next);
   void Awaken(Component& component);
   static GameObject& Place(std::unique_ptr<GameObject> object, Transform* parent);
   void RefreshActivity();

@@ -91,7 +91,9 @@ void Player::Frame(float seconds) {
   Console::Guard(animation);
   Call(_lateSteps, &Component::OnLateFrame);
   DestroyPending();
+  gui.BeginFrame();
   Console::Guard(rendering);
+  profiler.EndFrame();
   routines.RunEndOfFrame();
   DestroyPending();
   DropStopped();

@@ -16,7 +16,9 @@
 #include "engine/asset.h"
 #include "engine/clock.h"
 #include "engine/game_object.h"
+#include "engine/gui.h"
 #include "engine/preferences.h"
+#include "engine/profiler.h"
 #include "engine/routine.h"
 
 namespace engine {
@@ -42,6 +44,8 @@ class Player {
   RoutineScheduler routines;
   Preferences preferences;
   Assets assets;
+  Gui gui;
+  Profiler profiler;
   const PlayerOptions options;
 
   // Extra work at fixed places of the frame, for the engine's own parts.

@@ -2,6 +2,8 @@
 
 #include <unordered_map>
 
+#include "engine/rect_transform.h"
+
 namespace engine {
 
 // Stored as {"objects": [{"name", "parent", "layer", "active", "components": [{"type", "enabled", "fields"}]}]}, parents
@@ -123,11 +125,16 @@ bool Prefab::Read(const Json& fields, const Blob&) {
     }
     if (layer.IsInt()) object->SetLayer(layer.GetInt());
     object->SetActive(!Member(saved, "active").IsFalse());
-    std::vector<Component*> components{&object->GetTransform()};
     const Json& parts = ArrayMember(saved, "components");
-    for (rapidjson::SizeType i = 1; i < parts.Size(); ++i) {
+    const std::string_view rectangle = ComponentType::Of<RectTransform>().name;
+    const auto typeOf = [&](rapidjson::SizeType i) {
       const Json& type = Member(parts[i], "type");
-      Component* component = type.IsString() ? object->AddComponent({type.GetString(), type.GetStringLength()}) : nullptr;
+      return type.IsString() ? std::string_view(type.GetString(), type.GetStringLength()) : std::string_view();
+    };
+    if (!parts.Empty() && typeOf(0) == rectangle) object->AddComponent<RectTransform>();
+    std::vector<Component*> components{&object->GetTransform()};
+    for (rapidjson::SizeType i = 1; i < parts.Size(); ++i) {
+      Component* component = typeOf(i) == rectangle ? nullptr : object->AddComponent(typeOf(i));
       if (component) component->SetEnabled(!Member(parts[i], "enabled").IsFalse());
       components.push_back(component);
     }

@@ -51,7 +51,7 @@ void Transform::SetParent(Transform* parent, bool worldPositionStays) {
 
   auto self = Detach();
   if (!self) return;  // a template's root belongs to its owner
-  _parent = parent;
+  ChangeParent(parent);
   Siblings().push_back(std::move(self));
   if (worldPositionStays) {
     SetPosition(position);

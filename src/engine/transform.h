@@ -54,6 +54,10 @@ class Transform : public Component {
   // Below this one, by name or slash path.
   Transform* Find(std::string_view path, bool includeInactive = true) const;
 
+ protected:
+  // For kinds whose place depends on the parent.
+  virtual void ChangeParent(Transform* parent) { _parent = parent; }
+
  private:
   friend class GameObject;
   friend class Player;

@@ -1,0 +1,63 @@
+// What the player counts of its own work: counters with a value a frame, recorders that keep the latest values of one,
+// and memory figures. Nothing is measured; whoever measures, or a test, sets the values.
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <map>
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace engine {
+
+enum class ProfilerCategory { Internal, Render, Memory };
+enum class ProfilerUnit { Undefined, TimeNanoseconds, Bytes, Count };
+
+class Profiler {
+ public:
+  struct Counter {
+    ProfilerUnit unit = ProfilerUnit::Undefined;
+    int64_t value = 0;
+    std::deque<int64_t> history;  // of the last frames, the newest at the end
+  };
+
+  Profiler();
+  // Null for an unknown one.
+  Counter* Find(ProfilerCategory category, const std::string& name);
+
+  // In bytes.
+  int64_t maxUsedMemory = 0, totalAllocatedMemory = 0, totalReservedMemory = 0, usedHeapSize = 0, managedUsedSize = 0;
+
+  // Player only.
+  void EndFrame();
+
+ private:
+  friend class ProfilerRecorder;
+  std::map<std::pair<ProfilerCategory, std::string>, Counter> _counters;
+  int64_t _frames = 0;
+};
+
+// Records from its construction on, until it is stopped; then it holds nothing more.
+class ProfilerRecorder {
+ public:
+  static constexpr size_t MaxCapacity = 15;
+
+  ProfilerRecorder() = default;
+  ProfilerRecorder(ProfilerCategory category, const std::string& name, size_t capacity = 1);
+  void Stop() { *this = {}; }
+
+  // False for an unknown counter as well.
+  bool Valid() const { return _counter != nullptr; }
+  size_t Capacity() const { return _capacity; }
+  ProfilerUnit Unit() const { return _counter ? _counter->unit : ProfilerUnit::Undefined; }
+  std::vector<int64_t> Samples() const;
+  int64_t LastValue() const { return Samples().empty() ? 0 : Samples().back(); }
+
+ private:
+  const Profiler::Counter* _counter = nullptr;
+  size_t _capacity = 0;
+  int64_t _firstFrame = 0;
+};
+
+}  // namespace engine

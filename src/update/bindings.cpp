@@ -1,0 +1,9 @@
+#include "update/bindings.h"
+
+namespace update {
+
+void BindUpdate(lua::Registry& registry) {
+  BindContentLevels(registry);
+}
+
+}  // namespace update

@@ -1,0 +1,27 @@
+// Which of a resource's variants this device uses. The version lists ask, so that no other variant is ever downloaded;
+// resource management knows, and sets `source`.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "engine/callback.h"
+
+namespace update {
+
+class DeviceVariants {
+ public:
+  virtual ~DeviceVariants() = default;
+  // Whether there are variants of the path, which has no extension.
+  virtual bool HasResVariant(std::string_view path) const = 0;
+  // The extension of the one to use, with its dot.
+  virtual std::string GetResVariantName(std::string_view path) const = 0;
+  virtual int32_t GetResVarLevel() const = 0;
+
+  inline static engine::Callback<const DeviceVariants*()> source;
+  // Videos: odd for high definition, even for standard.
+  inline static int32_t extraResType = 0;
+};
+
+}  // namespace update

@@ -13,7 +13,7 @@ Preferences::Preferences(std::filesystem::path file) : _file(std::move(file)) {
   const auto text = ReadFile(_file);
   if (!text) return;
   rapidjson::Document document;
-  document.Parse<rapidjson::kParseIterativeFlag>(text->data(), text->size());
+  document.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseNanAndInfFlag>(text->data(), text->size());
   if (document.HasParseError() || !document.IsObject()) return;
   for (const auto& [name, value] : document.GetObject()) {
     std::string key(name.GetString(), name.GetStringLength());
@@ -43,7 +43,9 @@ void Preferences::DeleteAll() {
 bool Preferences::Save() {
   if (!_changed) return true;
   rapidjson::StringBuffer text;
-  rapidjson::Writer writer(text);
+  // JSON knows no infinity, but a lost file would be worse.
+  rapidjson::Writer<rapidjson::StringBuffer, rapidjson::UTF8<>, rapidjson::UTF8<>, rapidjson::CrtAllocator,
+                    rapidjson::kWriteNanAndInfFlag> writer(text);
   writer.StartObject();
   for (const auto& [key, value] : _values) {
     writer.Key(key.data(), rapidjson::SizeType(key.size()));

@@ -31,7 +31,15 @@ struct NextFrame {};
 struct EndOfFrame {};
 struct Seconds { float time; };      // scaled; 0 still waits a frame
 struct RealSeconds { float time; };
-struct Until { std::function<bool()> condition; };  // asked once a frame
+// Asked once a frame. The compiler destroys twice what a lambda inside a `co_await` expression owns (a captured text or
+// pointer): such a condition needs a variable of its own before the wait.
+struct Until {
+  template <std::predicate F>
+  Until(F&& f) : condition(std::forward<F>(f)) {
+    static_assert(std::is_lvalue_reference_v<F> || std::is_trivially_destructible_v<F>, "name this condition first");
+  }
+  std::function<bool()> condition;
+};
 
 class RoutineHandle {
  public:

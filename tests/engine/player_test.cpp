@@ -1,12 +1,141 @@
 #include "engine/player.h"
 
+#include <thread>
+
+#include "engine/probe.h"
 #include "support/game_fixture.h"
 
 using namespace engine;
 
-TEST(Player, CountsFramesAndTime) {
+namespace {
+struct Ear : Component {
+  std::vector<std::string> heard;
+  bool OnMessage(std::string_view name, std::string_view text) override {
+    if (name != "Say") return false;
+    heard.emplace_back(text);
+    return true;
+  }
+  void OnFocus(bool focus) override { heard.push_back(focus ? "focus" : "blur"); }
+  void OnPause(bool pause) override { heard.push_back(pause ? "pause" : "resume"); }
+  void OnLowMemory() override { heard.push_back("low memory"); }
+  void OnQuit() override { heard.push_back("quit"); }
+};
+}  // namespace
+
+TEST(Player, SendsMessagesToActiveObjectsByName) {
   GameFixture game;
-  game.RunFor(1);
-  EXPECT_NEAR(game.player.clock.Time(), 1, 1e-4);
-  EXPECT_TRUE(game.console.Errors().empty());
+  GameObject& object = GameObject::Create("Plugin");
+  object.AddComponent<Probe>();
+  Ear& ear = object.AddComponent<Ear>();
+  EXPECT_TRUE(game.player.SendMessage("Plugin", "Say", "hello"));
+  EXPECT_TRUE(game.player.SendMessage("Plugin", "Say"));
+  EXPECT_FALSE(game.player.SendMessage("Plugin", "Shout"));
+  EXPECT_FALSE(game.player.SendMessage("Nobody", "Say"));
+  object.SetActive(false);
+  EXPECT_FALSE(game.player.SendMessage("Plugin", "Say", "unheard"));
+  EXPECT_EQ(ear.heard, (Events{"hello", ""}));
+}
+
+TEST(Player, TellsEveryActiveComponentOfTheSystemsEvents) {
+  GameFixture game;
+  Ear& ear = GameObject::Create("a").AddComponent<Ear>();
+  GameObject::Create("off").SetActive(false);
+  game.player.Focus(false);
+  game.player.Pause(true);
+  game.player.LowMemory();
+  game.player.Quit();
+  game.player.Quit();
+  EXPECT_EQ(ear.heard, (Events{"blur", "pause", "low memory", "quit"}));
+  EXPECT_TRUE(game.player.HasQuit());
+}
+
+TEST(Player, SceneLoadsKeepPersistentObjects) {
+  GameFixture game;
+  game.player.DefineScene("battle", [] { GameObject::Create("arena"); });
+  GameObject& group = GameObject::Create("group");
+  GameObject& kept = GameObject::Create("kept", &group.GetTransform());
+  GameObject::Create("below", &kept.GetTransform());
+  kept.DontDestroyOnLoad();
+  const Ref<GameObject> left = &group;
+  Probe& stubborn = group.AddComponent<Probe>();
+  stubborn.on["destroy"] = [] { GameObject::Create("made while leaving"); };
+
+  const auto load = game.player.LoadScene("battle");
+  EXPECT_TRUE(left);
+  EXPECT_FALSE(load->IsDone());
+  game.Frames(1);
+  EXPECT_TRUE(load->IsDone());
+  EXPECT_FALSE(left);
+  EXPECT_EQ(game.player.SceneName(), "battle");
+  EXPECT_TRUE(game.player.Find("arena"));
+  EXPECT_TRUE(game.player.Find("kept/below"));
+  EXPECT_EQ(game.player.LoadScene("nowhere"), nullptr);
+  EXPECT_TRUE(game.console.Has("nowhere"));
+}
+
+TEST(Player, EndsThoughALastHookMakesItsObjectAnew) {
+  GameFixture game;
+  static int made;
+  made = 0;
+  struct Phoenix : Component {
+    void OnCreate() override { ++made; }
+    void OnDestroy() override { GameObject::Create("phoenix").AddComponent<Phoenix>(); }
+  };
+  GameObject::Create("phoenix").AddComponent<Phoenix>();
+  game.player.DefineScene("next", [] {});
+  game.player.LoadScene("next");
+  game.Frames(1);
+  EXPECT_EQ(made, 2);
+}
+
+TEST(Player, RunsPostedCallsInOrderOnTheMainThread) {
+  GameFixture game;
+  constexpr int threads = 4, calls = 500;
+  std::vector<std::vector<int>> received(threads);
+  bool onMain = true;
+  std::vector<std::thread> workers;
+  for (int thread = 0; thread < threads; ++thread)
+    workers.emplace_back([&, thread] {
+      for (int i = 0; i < calls; ++i)
+        game.player.Post([&, thread, i] {
+          onMain &= Console::IsMainThread();
+          received[size_t(thread)].push_back(i);
+        });
+    });
+  game.Frames(5);
+  for (auto& worker : workers) worker.join();
+  game.player.Post([] { throw std::runtime_error("posted fault"); });
+  bool nested = false;
+  game.player.Post([&] { game.player.Post([&] { nested = true; }); });
+  game.Frames(1);
+  EXPECT_FALSE(nested) << "posted in a frame, it runs in the next";
+  game.Frames(1);
+  EXPECT_TRUE(nested && onMain);
+  for (const auto& list : received) {
+    EXPECT_EQ(list.size(), size_t(calls));
+    EXPECT_TRUE(std::ranges::is_sorted(list));
+  }
+  EXPECT_EQ(game.console.Errors(), Events{"posted fault"});
+}
+
+TEST(Player, PollsOperationsOnceAFrameAndTellsTheirEndOnce) {
+  struct Twice final : AsyncOperation {
+    bool Poll() override { return ++polls == 2; }
+    int polls = 0;
+  };
+  GameFixture game;
+  const auto operation = std::make_shared<Twice>();
+  int told = 0;
+  // The callback replaces itself while it runs.
+  operation->completed = [&, operation = operation.get(), text = std::string(100, 'x')] {
+    operation->completed = nullptr;
+    told += text.size() == 100;
+  };
+  game.player.Run(operation);
+  game.Frames(1);
+  EXPECT_FALSE(operation->IsDone());
+  game.Frames(3);
+  EXPECT_TRUE(operation->IsDone());
+  EXPECT_EQ(operation->polls, 2);
+  EXPECT_EQ(told, 1);
 }

@@ -1,0 +1,31 @@
+#include "engine/clock.h"
+
+#include "support/game_fixture.h"
+
+using namespace engine;
+
+TEST(Clock, MovesWithFramesAlone) {
+  GameFixture game;
+  Clock& clock = game.player.clock;
+  game.Frames(2, 0.5f);
+  clock.timeScale = 0.5f;
+  game.Frames(2, 0.25f);
+  EXPECT_EQ(clock.Time(), 1.25);
+  EXPECT_EQ(clock.UnscaledTime(), 1.5);
+  EXPECT_EQ(clock.RealTime(), 1.5);
+  EXPECT_EQ(clock.DeltaTime(), 0.125f);
+  EXPECT_EQ(clock.UnscaledDeltaTime(), 0.25f);
+  EXPECT_EQ(clock.FrameCount(), 4);
+  EXPECT_EQ(clock.UtcMicroseconds(), 1'500'000);
+  clock.SetUtcMicroseconds(1'000'000'000'000);
+  game.Frames(1, 0.5f);
+  EXPECT_EQ(clock.UtcMicroseconds(), 1'000'000'500'000);
+}
+
+TEST(Clock, RunsInsideFramesWhereAsked) {
+  Clock clock;
+  clock.runsInsideFrames = true;
+  const double before = clock.RealTime();
+  while (clock.RealTime() < before + 0.001) {}
+  EXPECT_EQ(clock.UnscaledTime(), 0);
+}

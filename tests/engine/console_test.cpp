@@ -1,0 +1,24 @@
+#include "engine/console.h"
+
+#include <thread>
+
+#include "support/game_fixture.h"
+
+using namespace engine;
+
+TEST(Console, TellsListenersOfTheMainThreadsMessagesOnly) {
+  GameFixture game;
+  std::vector<std::string> heard;
+  Console::received.Add([&](const std::string& text, const std::string& stack, LogType type) {
+    heard.push_back(std::to_string(int(type)) + text + stack);
+    Console::Log("said while listening");
+  });
+  Console::Error("a");
+  Console::Warning("b");
+  Console::Log("c");
+  Console::Exception("d", " at line 1");
+  std::thread([] { Console::Log("elsewhere"); }).join();
+  EXPECT_EQ(heard, (std::vector<std::string>{"0a", "2b", "3c", "4d at line 1"}));
+  EXPECT_EQ(game.console.Count("said while listening"), 4) << "written, but not told again without end";
+  EXPECT_TRUE(game.console.Has("elsewhere"));
+}

@@ -1,0 +1,191 @@
+#include "engine/probe.h"
+#include "support/game_fixture.h"
+
+using namespace engine;
+
+namespace {
+struct LifeCycle : testing::Test {
+  Events events;  // outlives the game, whose end calls hooks
+  GameFixture game;
+
+  Probe& Add(GameObject& object, std::string label = "") {
+    return object.AddComponent<Probe>([&](Probe& probe) { probe.label = std::move(label), probe.events = &events; });
+  }
+  Events Taken() { return std::exchange(events, {}); }
+};
+}  // namespace
+
+TEST_F(LifeCycle, FollowsOneOrder) {
+  GameObject& object = GameObject::Create("door");
+  game.player.animation.Add([&] { events.push_back("animation"); });
+  game.player.rendering.Add([&] { events.push_back("rendering"); });
+  Probe& probe = Add(object);
+  EXPECT_EQ(Taken(), (Events{"create", "enable"}));
+  probe.StartRoutine([this]() -> Routine {
+    co_await NextFrame{};
+    events.push_back("routine");
+    co_await EndOfFrame{};
+    events.push_back("end of frame");
+  });
+  game.Frames(1, 0.04f);
+  EXPECT_EQ(Taken(), (Events{"start", "fixed", "fixed", "frame", "routine", "animation", "late", "rendering",
+                             "end of frame"}));
+  GameObject::Destroy(&object);
+  game.Frames(1, 0);
+  EXPECT_EQ(Taken(), (Events{"frame", "animation", "late", "disable", "destroy", "rendering"}));
+}
+
+TEST_F(LifeCycle, EveryFrameStepComesBeforeAnyLateStep) {
+  Add(GameObject::Create("a"), "a ");
+  Add(GameObject::Create("b"), "b ");
+  game.Frames(1, 0);
+  Taken();
+  game.Frames(1, 0);
+  EXPECT_EQ(Taken(), (Events{"a frame", "b frame", "a late", "b late"}));
+}
+
+TEST_F(LifeCycle, CreationWaitsForTheFirstActivation) {
+  GameObject& parent = GameObject::Create("parent");
+  parent.SetActive(false);
+  GameObject& child = GameObject::Create("child", &parent.GetTransform());
+  Add(child);
+  game.Frames(2);
+  GameObject::Destroy(&GameObject::Instantiate(child, &parent.GetTransform()));  // never lived: no last hooks
+  game.Frames(1);
+  EXPECT_EQ(Taken(), Events{});
+  parent.SetActive(true);
+  parent.SetActive(false);
+  parent.SetActive(true);
+  EXPECT_EQ(Taken(), (Events{"create", "enable", "disable", "enable"}));
+  game.Frames(1, 0);
+  EXPECT_EQ(Taken(), (Events{"start", "frame", "late"}));
+}
+
+TEST_F(LifeCycle, ADisabledComponentRestsUntilItIsEnabled) {
+  Probe& probe = Add(GameObject::Create("lamp"));
+  probe.SetEnabled(false);
+  game.Frames(1);
+  probe.SetEnabled(true);
+  probe.SetEnabled(true);
+  game.Frames(1, 0);
+  EXPECT_EQ(Taken(), (Events{"create", "enable", "disable", "enable", "start", "frame", "late"}));
+}
+
+TEST_F(LifeCycle, SwitchingOffAndOnInsideTheEnableHookDoesNotDoubleTheSteps) {
+  GameObject& object = GameObject::Create("lamp");
+  object.SetActive(false);
+  Probe& probe = Add(object);
+  probe.on["enable"] = [&] {
+    probe.on.clear();
+    object.SetActive(false);
+    object.SetActive(true);
+  };
+  object.SetActive(true);
+  Taken();
+  game.Frames(1, 0);
+  EXPECT_EQ(Taken(), (Events{"start", "frame", "late"}));
+}
+
+// A hook that removes something from a list under way must not rob the next one of its turn.
+TEST_F(LifeCycle, HooksMayRemoveComponentsAndChildrenDuringActivation) {
+  GameObject& object = GameObject::Create("parent");
+  object.SetActive(false);
+  Probe& leaving = Add(object, "1 ");
+  Add(object, "2 ");
+  GameObject& childLeaving = GameObject::Create("child", &object.GetTransform());
+  Probe& inChild = Add(childLeaving, "3 ");
+  Add(GameObject::Create("child", &object.GetTransform()), "4 ");
+  leaving.on["create"] = [&] { GameObject::DestroyNow(&leaving); };
+  inChild.on["enable"] = [&] { childLeaving.GetTransform().SetParent(nullptr); };
+  object.SetActive(true);
+  EXPECT_EQ(Taken(), (Events{"1 create", "1 destroy", "2 create", "2 enable", "3 create", "3 enable", "4 create",
+                             "4 enable"}));
+  game.Frames(1, 0);
+  EXPECT_EQ(Taken(), (Events{"2 start", "3 start", "4 start", "2 frame", "3 frame", "4 frame", "2 late", "3 late",
+                             "4 late"}));
+}
+
+TEST_F(LifeCycle, StepsMayAddAndDestroyOthers) {
+  GameObject& object = GameObject::Create("parent");
+  Probe& first = Add(object, "1 ");
+  Probe& second = Add(object, "2 ");
+  Add(object, "3 ");
+  game.Frames(1, 0);
+  Taken();
+  first.on["frame"] = [&] {
+    GameObject::DestroyNow(&second);
+    for (int i = 0; i < 100; ++i) Add(object, "new ");
+    Taken();
+    first.on.clear();
+  };
+  game.Frames(1, 0);
+  EXPECT_EQ(Taken(), (Events{"3 frame", "1 late", "3 late"})) << "the new ones start before their first frame";
+  game.Frames(1, 0);
+  EXPECT_EQ(Taken().size(), 100u * 3 + 4);
+}
+
+TEST_F(LifeCycle, TheDestroyHookRunsOnceWhileAllStillCountsAsAlive) {
+  GameObject& parent = GameObject::Create("parent");
+  GameObject& child = GameObject::Create("child", &parent.GetTransform());
+  Probe& above = Add(parent, "parent ");
+  Probe& below = Add(child, "child ");
+  Taken();
+  const Ref<GameObject> wholeRef = &parent;
+  const Ref<Probe> aboveRef = &above, belowRef = &below;
+  above.on["destroy"] = [&] {
+    EXPECT_TRUE(wholeRef && aboveRef && belowRef);
+    GameObject::DestroyNow(&above);
+    GameObject::DestroyNow(&child);
+    GameObject::DestroyNow(&parent);
+  };
+  below.on["destroy"] = [&] {
+    EXPECT_TRUE(wholeRef && aboveRef && belowRef);
+    child.GetTransform().SetParent(nullptr);  // no escape
+    child.SetActive(true);
+    GameObject::Create("late", &child.GetTransform()).AddComponent<Probe>();
+  };
+  GameObject::DestroyNow(&parent);
+  EXPECT_EQ(Taken(), (Events{"parent disable", "child disable", "parent destroy", "child destroy"}));
+  EXPECT_FALSE(wholeRef || aboveRef || belowRef);
+  EXPECT_TRUE(game.player.Roots().empty());
+  game.Frames(1);
+}
+
+TEST_F(LifeCycle, AComponentMayEndItsWholeObjectFromItsDestroyHook) {
+  GameObject& object = GameObject::Create("bomb");
+  Probe& fuse = Add(object, "fuse ");
+  Add(object, "shell ");
+  Taken();
+  fuse.on["destroy"] = [&] { GameObject::DestroyNow(&object); };
+  GameObject::DestroyNow(&fuse);
+  EXPECT_EQ(Taken(), (Events{"fuse disable", "fuse destroy", "shell disable", "shell destroy"}));
+  game.Frames(1);
+  EXPECT_TRUE(game.player.Roots().empty());
+}
+
+TEST_F(LifeCycle, AFaultInOneHookCostsNoOneElseTheirFrame) {
+  Probe& faulty = Add(GameObject::Create("faulty"), "1 ");
+  Add(GameObject::Create("sound"), "2 ");
+  game.Frames(1, 0);
+  Taken();
+  faulty.on["frame"] = [] { throw std::runtime_error("out of order"); };
+  game.Frames(1, 0);
+  EXPECT_EQ(Taken(), (Events{"1 frame", "2 frame", "1 late", "2 late"}));
+  EXPECT_EQ(game.console.Lines(), (std::vector<ConsoleRecorder::Line>{{LogType::Exception, "out of order"}}));
+}
+
+TEST_F(LifeCycle, FixedStepsFollowScaledTime) {
+  Add(GameObject::Create("clockwork"));
+  const auto steps = [&] { return std::ranges::count(Taken(), "fixed"); };
+  game.Frames(10, 0.1f);
+  EXPECT_EQ(steps(), 50);
+  game.player.clock.timeScale = 0;
+  game.Frames(10, 0.1f);
+  EXPECT_EQ(steps(), 0);
+  game.player.clock.timeScale = 0.5f;
+  game.Frames(10, 0.1f);
+  EXPECT_EQ(steps(), 25);
+  game.player.clock.fixedDeltaTime = 0;
+  game.Frames(1, 0.1f);
+  EXPECT_EQ(steps(), 0) << "and the frame ends";
+}

@@ -1,8 +1,8 @@
 #include "engine/asset_bundle.h"
 
+#include <cerrno>
 #include <fcntl.h>
 #include <functional>
-#include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -13,20 +13,19 @@ namespace engine {
 
 namespace {
 
-Blob MapFile(const std::filesystem::path& path) {
-  const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
-  if (file < 0) return {};
-  Blob blob;
-  struct stat info;
-  if (::fstat(file, &info) == 0 && S_ISREG(info.st_mode) && info.st_size > 0) {
-    const size_t size = size_t(info.st_size);
-    void* start = ::mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file, 0);
-    if (start != MAP_FAILED)
-      blob = {{static_cast<const char*>(start), size},
-              std::shared_ptr<const void>(start, [size](const void* p) { ::munmap(const_cast<void*>(p), size); })};
+constexpr size_t FirstRead = 64 << 10;
+
+// False when the file ends before.
+bool ReadAll(int file, char* to, uint64_t offset, size_t size) {
+  while (size > 0) {
+    const ssize_t got = ::pread(file, to, size, off_t(offset));
+    if (got < 0 && errno == EINTR) continue;
+    if (got <= 0) return false;
+    to += got;
+    offset += uint64_t(got);
+    size -= size_t(got);
   }
-  ::close(file);
-  return blob;
+  return true;
 }
 
 const Json* Member(const Json& object, const char* name) {
@@ -93,10 +92,43 @@ class AssetBundle::References final : public RefCodec {
   std::vector<Loading>& _loading;
 };
 
-AssetBundle* AssetBundle::Open(const std::filesystem::path& file) { return Open(MapFile(file)); }
-AssetBundle* AssetBundle::OpenBytes(std::string bytes) { return Open(Blob::Of(std::move(bytes))); }
+AssetBundle::File::File(const std::filesystem::path& path) {
+  _descriptor = ::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+  struct stat info;
+  if (_descriptor < 0 || ::fstat(_descriptor, &info) != 0 || !S_ISREG(info.st_mode)) return;
+  std::string start(std::min(FirstRead, size_t(info.st_size)), '\0');
+  if (!ReadAll(_descriptor, start.data(), 0, start.size())) return;
+  _start = Blob::Of(std::move(start));
+  _size = uint64_t(info.st_size);
+  if (_size == _start.bytes.size()) ::close(std::exchange(_descriptor, -1));
+}
 
-AssetBundle* AssetBundle::Open(Blob file) {
+AssetBundle::File::File(File&& other) noexcept
+    : _start(std::move(other._start)), _size(other._size), _descriptor(std::exchange(other._descriptor, -1)) {}
+
+AssetBundle::File& AssetBundle::File::operator=(File other) noexcept {
+  std::swap(_start, other._start);
+  std::swap(_size, other._size);
+  std::swap(_descriptor, other._descriptor);
+  return *this;
+}
+
+AssetBundle::File::~File() {
+  if (_descriptor >= 0) ::close(_descriptor);
+}
+
+std::optional<Blob> AssetBundle::File::Read(uint64_t offset, uint64_t size) const {
+  if (offset > _size || size > _size - offset) return std::nullopt;
+  if (offset + size <= _start.bytes.size()) return Blob{_start.bytes.substr(size_t(offset), size_t(size)), _start.owner};
+  std::string bytes(size_t(size), '\0');
+  if (!ReadAll(_descriptor, bytes.data(), offset, bytes.size())) return std::nullopt;
+  return Blob::Of(std::move(bytes));
+}
+
+AssetBundle* AssetBundle::Open(const std::filesystem::path& file) { return Open(File(file)); }
+AssetBundle* AssetBundle::OpenBytes(std::string bytes) { return Open(File(std::move(bytes))); }
+
+AssetBundle* AssetBundle::Open(File file) {
   auto bundle = std::make_unique<AssetBundle>();
   bundle->_file = std::move(file);
   if (!bundle->ReadList()) return nullptr;
@@ -115,29 +147,30 @@ std::shared_ptr<BundleRequest> AssetBundle::OpenBytesAsync(std::string bytes) {
 }
 
 bool AssetBundle::ReadList() {
-  ByteReader in(_file.bytes);
-  if (in.Bytes(Magic.size()) != Magic) return false;
-  const std::string_view list = in.Prefixed<uint32_t>();
-  const std::string_view content = in.Bytes(in.Left());
-  if (in.Failed()) return false;
+  const auto head = _file.Read(0, Magic.size() + 4);
+  if (!head || !head->bytes.starts_with(Magic)) return false;
+  const uint32_t listSize = ByteReader(head->bytes.substr(Magic.size())).Read<uint32_t>();
+  const auto list = _file.Read(head->bytes.size(), listSize);
+  if (!list) return false;
+  const uint64_t start = head->bytes.size() + listSize, contentSize = _file.Size() - start;
 
   JsonDocument document;
-  document.Parse<rapidjson::kParseIterativeFlag>(list.data(), list.size());
+  document.Parse<rapidjson::kParseIterativeFlag>(list->bytes.data(), list->bytes.size());
   const auto id = document.HasParseError() ? std::nullopt : Text(document, "id");
   const Json* assets = id ? Member(document, "assets") : nullptr;
   if (!assets || !assets->IsArray()) return false;
   _id = *id;
 
   uint64_t total = 0;
-  const auto range = [&](const Json& asset, const char* name) -> std::optional<std::string_view> {
+  const auto range = [&](const Json& asset, const char* name) -> std::optional<Range> {
     const Json* place = Member(asset, name);
     if (!place || !place->IsArray() || place->Size() != 2 || !(*place)[0].IsUint64() || !(*place)[1].IsUint64())
       return std::nullopt;
     const uint64_t offset = (*place)[0].GetUint64(), size = (*place)[1].GetUint64();
-    if (offset > content.size() || size > content.size() - offset) return std::nullopt;
+    if (offset > contentSize || size > contentSize - offset) return std::nullopt;
     // Nor may a small file pretend to be large by naming the same bytes again and again.
     total += size;
-    return total > content.size() ? std::nullopt : std::optional(content.substr(size_t(offset), size_t(size)));
+    return total > contentSize ? std::nullopt : std::optional(Range{start + offset, size});
   };
   _names.reserve(assets->Size());
   _entries.reserve(assets->Size());
@@ -160,8 +193,9 @@ Object* AssetBundle::Begin(size_t index, std::vector<Loading>& loading) {
 
   std::unique_ptr<Asset> asset = make->second();
   JsonDocument fields;
-  fields.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseNanAndInfFlag>(entry.fields.data(), entry.fields.size());
-  entry.damaged = fields.HasParseError() || !fields.IsObject() || !asset->Read(fields, {entry.data, _file.owner});
+  const auto text = _file.Read(entry.fields.offset, entry.fields.size), data = _file.Read(entry.data.offset, entry.data.size);
+  if (text) fields.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseNanAndInfFlag>(text->bytes.data(), text->bytes.size());
+  entry.damaged = !text || !data || fields.HasParseError() || !fields.IsObject() || !asset->Read(fields, *data);
   if (entry.damaged) return nullptr;
   if (asset->Name().empty()) asset->SetName(_names[index]);
   Object& served = asset->Served();

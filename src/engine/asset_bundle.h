@@ -3,9 +3,8 @@
 // `Unload`.
 //
 // Bundles come from the network: a missing, damaged or foreign file opens as none, a damaged asset loads as none, and
-// neither says a word; only a prefab's unknown
-// component types give error lines. An open file may be replaced or deleted (the bundle keeps the old one), but must not be
-// shortened in place, since it is mapped: write content with `ReplaceFile` or by a rename.
+// neither says a word; only a prefab's unknown component types give error lines. The file of an open bundle may be
+// replaced or deleted: the bundle keeps the old one.
 //
 // File: "bundle", line feed, "1"; u32 length of the list, the list, the content. All numbers are little-endian. The list is
 // JSON, its places and lengths count from the start of the content:
@@ -17,6 +16,7 @@
 #include <filesystem>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -82,9 +82,29 @@ class AssetBundle : public Object {
 
  private:
   friend class Assets;
+  // Small files are kept in memory. A large one stays open and is read piece by piece, not mapped: touching a map costs
+  // more than reading a small asset, and a file that somebody cuts short would end the process.
+  class File {
+   public:
+    File() = default;
+    explicit File(const std::filesystem::path& path);
+    explicit File(std::string bytes) : _start(Blob::Of(std::move(bytes))), _size(_start.bytes.size()) {}
+    File(File&& other) noexcept;
+    File& operator=(File other) noexcept;
+    ~File();
+    uint64_t Size() const { return _size; }
+    // None when the file doesn't hold so much, or no longer does.
+    std::optional<Blob> Read(uint64_t offset, uint64_t size) const;
+
+   private:
+    Blob _start;
+    uint64_t _size = 0;
+    int _descriptor = -1;  // when there is more than `_start`
+  };
+  struct Range { uint64_t offset, size; };
   struct Entry {
     std::string kind;
-    std::string_view fields, data;
+    Range fields, data;
     AnyRef served;  // once loaded
     bool damaged = false;
   };
@@ -92,14 +112,14 @@ class AssetBundle : public Object {
   class References;
 
   template <class T> static bool Is(const Object* object) { return dynamic_cast<const T*>(object) != nullptr; }
-  static AssetBundle* Open(Blob file);
+  static AssetBundle* Open(File file);
   bool ReadList();
   Object* LoadEntry(size_t index);
   // The asset without its fields, which `LoadEntry` fills in later: so a long chain of references needs no deep stack.
   Object* Begin(size_t index, std::vector<Loading>& loading);
 
   std::string _id;
-  Blob _file;
+  File _file;
   std::vector<std::string> _names;
   std::vector<Entry> _entries;  // in the order of `_names`
   std::multimap<std::string_view, size_t> _byName;

@@ -1,6 +1,5 @@
 #include "engine/asset_bundle.h"
 
-#include <fstream>
 #include <gtest/gtest.h>
 
 #include "engine/bundle_writer.h"
@@ -198,7 +197,8 @@ TEST_F(Bundles, AsyncWorkEndsInALaterFrame) {
 }
 
 TEST_F(Bundles, OpenedTwiceHaveObjectsOfTheirOwn) {
-  ASSERT_TRUE(BundleWriter("a").Text("x", "old").Prefab("p").Save(File("a.ab")));
+  const std::string old(200 << 10, 'o');  // too much to be read in one go
+  ASSERT_TRUE(BundleWriter("a").Text("x", old).Prefab("p").Save(File("a.ab")));
   Ref<AssetBundle> first = AssetBundle::Open(File("a.ab")), second = AssetBundle::Open(File("a.ab"));
   ASSERT_TRUE(BundleWriter("a").Text("x", "new").Save(File("a.ab")));  // an open bundle keeps the old file
   const Ref<TextAsset> x1 = first->Load<TextAsset>("x"), x2 = second->Load<TextAsset>("x");
@@ -212,7 +212,15 @@ TEST_F(Bundles, OpenedTwiceHaveObjectsOfTheirOwn) {
   second->Unload(false);
   EXPECT_FALSE(second);
   EXPECT_TRUE(p2);
-  EXPECT_EQ(x2->Bytes(), "old");
+  EXPECT_TRUE(x2->Bytes() == old);
+}
+
+TEST_F(Bundles, AFileCutShortWhileOpenLosesOnlyItsLastAssets) {
+  ASSERT_TRUE(BundleWriter("a").Text("first", "1").Text("last", std::string(200 << 10, 'x')).Save(File("a.ab")));
+  AssetBundle* bundle = AssetBundle::Open(File("a.ab"));
+  std::filesystem::resize_file(File("a.ab"), 100 << 10);
+  EXPECT_TRUE(bundle->Load("first"));
+  EXPECT_FALSE(bundle->Load("last"));
 }
 
 TEST_F(Bundles, ADestroyedAssetIsMissingAndLoadsAnew) {

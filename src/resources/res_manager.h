@@ -19,7 +19,6 @@ namespace resources {
 
 class DoTaskDispatcher;
 class LoadTaskBatch;
-class OpTaskDispatcher;
 class ResCachePool;
 class ResDepender;
 
@@ -63,15 +62,15 @@ class ResManager {
   void Clearup();
 
  private:
+  friend struct LoadTaskFeed;
   ResManager();
 
   inline static std::unique_ptr<ResManager> _instance;
   ResVersion _resVersion;
   ResVarianter _resVarianter;
   std::unique_ptr<ResDepender> _resDepender;
-  std::shared_ptr<LoadTaskBatch> _loadTaskBatch;
-  std::shared_ptr<ResCachePool> _cachePool;
-  std::unique_ptr<OpTaskDispatcher> _opTaskDispatcher;
+  std::unique_ptr<LoadTaskBatch> _loadTaskBatch;
+  std::unique_ptr<ResCachePool> _cachePool;
   std::shared_ptr<DoTaskDispatcher> _doTaskDispatcher;
 };
 

@@ -1,0 +1,35 @@
+// Assets that come with the application itself: the bundle "Resources.ab" of the package, whose assets are named by
+// path. It stays open.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/path_utils.h"
+#include "engine/asset_bundle.h"
+
+namespace resources {
+
+class BuiltInResources {
+ public:
+  // Null when there is no such bundle.
+  static engine::AssetBundle* Bundle() {
+    if (!_bundle) _bundle = engine::AssetBundle::Open(core::PathUtils::GetSAResRealFilePath("Resources.ab"));
+    return _bundle.Get();
+  }
+  // Those in that folder and below, or the one of that name; all for an empty path.
+  static std::vector<engine::Ref<engine::Object>> LoadAll(std::string_view path) {
+    std::vector<engine::Ref<engine::Object>> found;
+    if (engine::AssetBundle* bundle = Bundle())
+      for (const std::string& name : bundle->AssetNames())
+        if (path.empty() || name == path || name.starts_with(std::string(path) + "/"))
+          if (engine::Object* asset = bundle->Load(name)) found.emplace_back(asset);
+    return found;
+  }
+
+ private:
+  inline static engine::Ref<engine::AssetBundle> _bundle;
+};
+
+}  // namespace resources

@@ -1,0 +1,147 @@
+#include "resources/res_load.h"
+
+#include "core/coroutine_helper.h"
+#include "core/file_utils.h"
+#include "core/game_logger.h"
+#include "core/md5_hash.h"
+#include "core/path_utils.h"
+#include "engine/http.h"
+#include "engine/local_request.h"
+#include "resources/built_in_resources.h"
+#include "resources/res_download_helper.h"
+#include "resources/res_manager_config.h"
+
+namespace resources {
+
+using core::FileUtils;
+using core::GameLogger;
+using engine::AssetBundle;
+using engine::HttpRequest;
+using engine::Object;
+using engine::Ref;
+using engine::Routine;
+
+engine::RoutineHandle BasicResLoad::BeginLoad(std::string path, SimLoadFinished callback) {
+  GameLogger::Assert(!path.empty());
+  return core::CoroutineHelper::Instance().StartCoroutine(
+      ResManagerConfig::CoroutineName, [self = shared_from_this(), path, callback] { return self->Load(path, callback); });
+}
+
+Routine BasicResLoad::Load(std::string path, SimLoadFinished callback) {
+  Ref<Object> loaded;
+  co_await DoLoadInner(std::move(path), loaded);
+  GameLogger::Assert(bool(callback));
+  callback(loaded.Get());
+}
+
+Routine ABResLoad::DoLoadInner(std::string path, Ref<Object>& loaded) {
+  std::string md5;
+  int32_t svn, kind;
+  ResVersion::GetResVVT(path, md5, svn, kind);
+  const auto url = [&] { return ResDownloadHelper::CreateURDownloadUrl(ResManagerConfig::GetResUrl(path), md5, svn); };
+  switch (kind) {
+    case ResVersion::Store:
+    case ResVersion::StoreToo:
+      co_await LoadThroughStore(path, md5, url(), loaded);
+      co_return;
+    case ResVersion::Memory:
+    case ResVersion::MemoryToo:
+      co_await LoadThroughMemory(md5, url(), loaded);
+      co_return;
+    case ResVersion::Local:
+      break;
+    default:
+      GameLogger::Error("[{0}] {1} not in res version, try load {2} res, mainly can't load!", _name, path,
+                        ResManagerConfig::GetAutoResRealFilePath(path));
+  }
+  co_await LoadLocal(path, loaded);
+}
+
+Routine ABResLoad::LoadLocal(std::string path, Ref<Object>& loaded) {
+  const auto opening = AssetBundle::OpenAsync(ResManagerConfig::GetAutoResRealFilePath(path));
+  co_await opening;
+  loaded = opening->bundle;
+}
+
+Routine ABResLoad::LoadMoved(std::string file, std::string /*url*/, Ref<Object>& loaded) {
+  const auto opening = AssetBundle::OpenAsync(file);
+  co_await opening;
+  loaded = opening->bundle;
+}
+
+Routine ABResLoad::LoadThroughStore(std::string path, std::string md5, std::string url, Ref<Object>& loaded) {
+  if (!engine::IsSafeRelativePath(path)) {
+    GameLogger::Error("[{0}] {1} would leave the persistent store", _name, path);
+    co_await engine::NextFrame{};
+    co_return;
+  }
+  const std::string file = ResManagerConfig::GetPDResRealFilePath(path);
+  const std::string temporary = ResManagerConfig::GetResTmpFilePath(file);
+  ResDownloadHelper helper([=] { return std::make_shared<HttpRequest>(engine::HttpOptions{.url = url}, temporary); });
+  co_await helper.StartDownload();
+  if (!helper.uwr) co_return;
+  helper.DisposeUWR();
+  if (FileUtils::GenFileMD5(temporary) != md5) {
+    FileUtils::DeleteFile(temporary);
+    co_return;
+  }
+  if (ResVersion::MovePDRes(path, temporary, file) >= 0) co_await LoadMoved(file, url, loaded);
+}
+
+Routine ABResLoad::LoadThroughMemory(std::string md5, std::string url, Ref<Object>& loaded) {
+  ResDownloadHelper helper([=] { return std::make_shared<HttpRequest>(engine::HttpOptions{.url = url}); });
+  co_await helper.StartDownload();
+  if (!helper.uwr || !core::MD5Hash::Verify(helper.uwr->Data(), md5)) co_return;
+  const auto opening = AssetBundle::OpenBytesAsync(helper.uwr->Data());
+  co_await opening;
+  loaded = opening->bundle;
+}
+
+Routine ABResCacheLoad::LoadLocal(std::string path, Ref<Object>& loaded) {
+  co_await LoadFrom(std::make_shared<engine::LocalRequest>(ResManagerConfig::GetResURI(path)), loaded);
+}
+
+Routine ABResCacheLoad::LoadMoved(std::string /*file*/, std::string url, Ref<Object>& loaded) {
+  co_await LoadFrom(std::make_shared<HttpRequest>(engine::HttpOptions{.url = url}), loaded);
+}
+
+Routine ABResCacheLoad::LoadFrom(std::shared_ptr<engine::Request> request, Ref<Object>& loaded) {
+  request->Send();
+  co_await request;
+  if (request->Result() != engine::RequestResult::Success) {
+    GameLogger::Error("[ABResCacheLoad] www load {0} error: {1}", request->Url(), request->Error());
+    co_return;
+  }
+  const auto opening = AssetBundle::OpenBytesAsync(request->Data());
+  co_await opening;
+  loaded = opening->bundle;
+}
+
+Routine ABResWebLoad::DoLoadInner(std::string /*path*/, Ref<Object>& /*loaded*/) {
+  GameLogger::Error("ABResWebLoad only use in publish WebGL mode");
+  co_await engine::NextFrame{};
+}
+
+Routine ResourceResLoad::DoLoadInner(std::string path, Ref<Object>& loaded) {
+  AssetBundle* bundle = BuiltInResources::Bundle();
+  if (!bundle) {
+    co_await engine::NextFrame{};
+    co_return;
+  }
+  const auto loading = bundle->LoadAsync(path);
+  co_await loading;
+  loaded = loading->asset;
+}
+
+std::shared_ptr<BasicResLoad> ResLoadConfig::GetResLoad(BaseResLoadType type) {
+  switch (type) {
+    case BaseResLoadType::BRLT_ResourceLoad: return std::make_shared<ResourceResLoad>();
+    case BaseResLoadType::BRLT_ABLoad: return std::make_shared<ABResLoad>();
+    case BaseResLoadType::BRLT_ABCacheLoad: return std::make_shared<ABResCacheLoad>();
+    default:
+      GameLogger::Error("not correct ResLoadType");
+      return nullptr;
+  }
+}
+
+}  // namespace resources

@@ -2,6 +2,7 @@
 
 #include <thread>
 
+#include "engine/asset_bundle.h"
 #include "engine/probe.h"
 #include "support/game_fixture.h"
 
@@ -138,4 +139,13 @@ TEST(Player, PollsOperationsOnceAFrameAndTellsTheirEndOnce) {
   EXPECT_TRUE(operation->IsDone());
   EXPECT_EQ(operation->polls, 2);
   EXPECT_EQ(told, 1);
+}
+
+TEST(GameFixture, WritesRealBundlesIntoThePackage) {
+  GameFixture game;
+  game.Bundle("fx/spark.ab").Text("note", "hello").Prefab("spark");
+  AssetBundle* bundle = AssetBundle::Open(game.player.options.packagePath / "fx/spark.ab");
+  ASSERT_NE(bundle, nullptr);
+  EXPECT_EQ(bundle->Id(), "fx/spark");
+  EXPECT_EQ(bundle->Load<GameObject>("spark")->Name(), "spark");
 }

@@ -6,6 +6,8 @@ void BindCore(lua::Registry& registry) {
   BindEngine(registry);
   BindEvents(registry);
   BindScriptHost(registry);
+  BindLogging(registry);
+  BindFiles(registry);
 }
 
 }  // namespace core

@@ -11,5 +11,9 @@ void BindCore(lua::Registry& registry);
 void BindEngine(lua::Registry& registry);
 void BindEvents(lua::Registry& registry);
 void BindScriptHost(lua::Registry& registry);
+void BindLogging(lua::Registry& registry);
+void BindFiles(lua::Registry& registry);
+void BindTime(lua::Registry& registry);
+void BindKernelData(lua::Registry& registry);
 
 }  // namespace core

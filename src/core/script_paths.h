@@ -25,10 +25,18 @@ inline constexpr const char* UIRectUtilityExtensions = "GameEngine.Utils.UIRectU
 inline constexpr const char* GameObject = "Engine.GameObject";
 inline constexpr const char* Transform = "Engine.Transform";
 inline constexpr const char* Component = "Engine.Component";
+inline constexpr const char* ByteArray = "Engine.ByteArray";
+inline constexpr const char* TextEncoding = "Engine.TextEncoding";
 inline constexpr const char* Vector2 = "Engine.Vector2";
 inline constexpr const char* Vector3 = "Engine.Vector3";
 inline constexpr const char* Color = "Engine.Color";
 inline constexpr const char* Texture = "Engine.Texture";
 inline constexpr const char* TextAsset = "Engine.TextAsset";
+inline constexpr const char* Font = "Engine.Font";
+inline constexpr const char* DateTime = "Engine.DateTime";
+inline constexpr const char* Camera = "Engine.Camera";
+inline constexpr const char* RectTransform = "Engine.RectTransform";
+inline constexpr const char* ParticleSystem = "Engine.ParticleSystem";
+inline constexpr const char* Shader = "Engine.Shader";
 
 }  // namespace core::paths

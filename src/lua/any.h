@@ -24,6 +24,9 @@ class Any {
              !std::same_as<T, Any> && requires(lua_State* L, const T& value) { Convert<T>::Push(L, value); })
   Any(T value) : _value(std::shared_ptr<const Native>(std::make_shared<Holder<T>>(std::move(value)))) {}
 
+  // Plain values only: bool, double, std::string; null when it is something else.
+  template <class T> const T* If() const { return std::get_if<T>(&_value); }
+
   bool IsNil() const { return std::holds_alternative<std::monostate>(_value); }
   void Push(lua_State* L) const;
   static Any Read(lua_State* L, int index);
@@ -64,17 +67,19 @@ class Any {
   template <class T>
   std::optional<T> Plain() const {
     if constexpr (std::is_same_v<T, bool> || std::is_same_v<T, std::string>) {
-      if (const T* value = std::get_if<T>(&_value)) return *value;
+      if (const T* value = If<T>()) return *value;
     } else if constexpr (std::is_floating_point_v<T>) {
-      if (const double* value = std::get_if<double>(&_value)) return T(*value);
+      if (const double* value = If<double>()) return T(*value);
     } else if constexpr (std::is_integral_v<T>) {
-      if (const double* value = std::get_if<double>(&_value)) return ToInteger<T>(*value);
+      if (const double* value = If<double>()) return ToInteger<T>(*value);
     }
     return std::nullopt;
   }
 
   std::variant<std::monostate, bool, double, std::string, Value, std::shared_ptr<const Native>> _value;
 };
+
+inline std::string ToString(const Any& value) { return value.Text(); }
 
 template <>
 struct Convert<Any> {

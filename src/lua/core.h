@@ -12,6 +12,8 @@
 
 namespace lua {
 
+class Error;
+
 struct Core {
   lua_State* main = nullptr;     // empty once closed
   lua_State* running = nullptr;  // the coroutine inside whose native call we are, else `main`
@@ -24,7 +26,7 @@ struct Core {
 
   // Live as long as scripts can reach them, which may be longer than the State that set them.
   std::function<std::optional<std::string>(const std::string& name)> loader;
-  std::function<void(const std::string& message)> failed;
+  std::function<void(const Error&)> failed;
   std::shared_ptr<const void> registry;
 
   // At once, or when the outermost native call into the scripts has returned.

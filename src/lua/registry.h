@@ -34,8 +34,12 @@ struct ClassRecord {
   bool isCallback = false;
 };
 
+// Records are values: scripts get a table.
 template <class T, class... A>
-std::shared_ptr<T> Make(A... arguments) { return std::make_shared<T>(std::forward<A>(arguments)...); }
+auto Make(A... arguments) {
+  if constexpr (Record<T>) return T{std::forward<A>(arguments)...};
+  else return std::make_shared<T>(std::forward<A>(arguments)...);
+}
 
 template <class T>
 class Class {

@@ -1,5 +1,6 @@
 #include "lua/state.h"
 
+#include <algorithm>
 #include <cassert>
 
 #include "engine/console.h"
@@ -19,7 +20,8 @@ int Traceback(lua_State* L) {
 // The one searcher besides preloaded modules.
 int Search(lua_State* L) {
   return Guard(L, [L] {
-    const std::string name = luaL_checkstring(L, 1);
+    std::string name = luaL_checkstring(L, 1);
+    std::replace(name.begin(), name.end(), '.', '/');
     const auto text = Core::current->loader(name);
     if (!text) {
       lua_pushfstring(L, "\n\tno script '%s'", name.c_str());
@@ -41,9 +43,10 @@ int Print(lua_State* L) {
 
 int ReportFailure(lua_State* L) {
   return Guard(L, [L] {
-    const std::string message = Any::Read(L, 1).Text();
-    if (Core::current->failed) Core::current->failed(message);
-    else engine::Console::Error(message);
+    Core& core = *Core::current;
+    const Error error = TakeError(core, L, 1);
+    if (core.failed) core.failed(error);
+    else engine::Console::Error(error.what() + ("\n" + error.traceback));
     return 0;
   });
 }
@@ -97,7 +100,7 @@ void PushPath(lua_State* L, std::string_view path) {
 
 // The scripts' side of the binding: property access and the per-frame handler lists.
 constexpr const char* baseScript = R"(
-local report = ...
+local report, traceback = ...
 
 local function NewEvent()
   local handlers = {}
@@ -122,8 +125,8 @@ local function NewEvent()
     for i = 1, #list do
       local handler, owner = list[i][1], list[i][2]
       local ok, message
-      if owner ~= nil then ok, message = xpcall(handler, debug.traceback, owner, a, b)
-      else ok, message = xpcall(handler, debug.traceback, a, b) end
+      if owner ~= nil then ok, message = xpcall(handler, traceback, owner, a, b)
+      else ok, message = xpcall(handler, traceback, a, b) end
       if not ok then report(message) end
     end
   end
@@ -218,9 +221,10 @@ State::State(Loader loader) : _core(std::make_shared<Core>()) {
   lua_pop(L, 2);
 
   lua_pushcfunction(L, ReportFailure);
-  const Function report(L, -1);
-  lua_pop(L, 1);
-  const auto base = Load(baseScript, "=binding").Call<Table>(report);
+  lua_pushcfunction(L, Traceback);
+  const Function report(L, -2), traceback(L, -1);
+  lua_pop(L, 2);
+  const auto base = Load(baseScript, "=binding").Call<Table>(report, traceback);
   _update = base.Get<Function>(1);
   _lateUpdate = base.Get<Function>(2);
   _fixedUpdate = base.Get<Function>(3);

@@ -15,11 +15,13 @@ namespace lua {
 
 class State {
  public:
-  // The text of the script of that name, or none.
+  // The text of the script of that name, or none. `require "game.ui.login"` asks for "game/ui/login".
   using Loader = std::function<std::optional<std::string>(const std::string& name)>;
 
   explicit State(Loader loader);
   ~State();
+  // Also true for a machine whose State has gone inside a running script: it closes when that script returns.
+  static bool AnyOpen() { return Core::current && Core::current->main; }
   State(const State&) = delete;
   State& operator=(const State&) = delete;
 
@@ -46,7 +48,7 @@ class State {
   void Update(float delta, float unscaledDelta) { _update.Call(delta, unscaledDelta); }
   void LateUpdate() { _lateUpdate.Call(); }
   void FixedUpdate(float delta) { _fixedUpdate.Call(delta); }
-  void OnFailure(std::function<void(const std::string& message)> failed) { _core->failed = std::move(failed); }
+  void OnFailure(std::function<void(const Error&)> failed) { _core->failed = std::move(failed); }
 
   // Forgets the references that native code has dropped; once a frame.
   void Sweep() { _core->Sweep(); }

@@ -5,6 +5,14 @@
 
 namespace lua {
 
+Error TakeError(Core& core, lua_State* L, int index) {
+  const char* text = lua_tostring(L, index);
+  const std::string message = text ? text : std::string("(error of type ") + luaL_typename(L, index) + ")";
+  std::string native = std::exchange(core.nativeError, {});
+  if (message.find(native) == message.npos) native.clear();
+  return Error(message, std::exchange(core.stack, {}), std::move(native));
+}
+
 Value::Value(lua_State* L, int index) {
   if (lua_isnoneornil(L, index)) return;
   lua_pushvalue(L, index);
@@ -57,11 +65,7 @@ ProtectedCall::~ProtectedCall() {
 
 void ProtectedCall::Run(int arguments, int results) {
   if (lua_pcall(L, arguments, results, _base + 1) == 0) return;
-  const char* text = lua_tostring(L, -1);
-  std::string message = text ? text : std::string("(error of type ") + luaL_typename(L, -1) + ")";
-  std::string native = std::exchange(_core.nativeError, {});
-  if (message.find(native) == message.npos) native.clear();
-  throw Error(message, std::exchange(_core.stack, {}), std::move(native));
+  throw TakeError(_core, L, -1);
 }
 
 int Table::Length() const {
@@ -99,7 +103,13 @@ Any Any::Read(lua_State* L, int index) {
 }
 
 std::string Any::Text() const {
-  if (const auto* text = std::get_if<std::string>(&_value)) return *text;
+  if (const auto* text = If<std::string>()) return *text;
+  if (const auto* flag = If<bool>()) return *flag ? "true" : "false";
+  if (const auto* number = If<double>()) {
+    char digits[32];
+    std::snprintf(digits, sizeof digits, LUA_NUMBER_FMT, *number);
+    return digits;
+  }
   const std::shared_ptr<Core> core = Core::current;
   if (!core || !core->main) return "nil";
   lua_State* L = core->running;

@@ -22,6 +22,9 @@ class Error : public std::runtime_error {
   std::string native;  // the native failure that caused it, else empty
 };
 
+// From the error value at `index`, just caught.
+Error TakeError(Core& core, lua_State* L, int index);
+
 class Value {
  public:
   Value() = default;

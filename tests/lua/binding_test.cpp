@@ -142,7 +142,7 @@ TEST_F(Binding, TellsTheScriptWhatIsWrong) {
       {"(function() Game.Shapes.Square.New().fixed = 1 end)()", "Game.Shapes.Square.fixed is read-only"},
       {"(function() Game.Shapes.Square.New().colour = 1 end)()", "Game.Shapes.Square has no member colour"},
       {"Tools.Fail()", "the disk is full"},
-      {"require('nowhere')", "no script 'nowhere'"},
+      {"require('no.where')", "no script 'no/where'"},
       {"require('ffi')", "no script 'ffi'"},
   };
   for (const auto& [expression, expected] : cases) {
@@ -238,10 +238,10 @@ TEST(LuaState, ClosesAfterTheOutermostCallAndLeavesReferencesHarmless) {
 
 TEST_F(Binding, FrameHandlersRunThoughOneFails) {
   std::vector<std::string> failures;
-  state.OnFailure([&](const std::string& message) { failures.push_back(message); });
+  state.OnFailure([&](const Error& error) { failures.push_back(error.what() + error.traceback); });
   state.Run(R"(
     log = ""
-    local function fails() error("broken") end
+    local function fails() Tools.Fail() end
     local owner = {name = "o"}
     local function once(self, dt) log = log .. self.name .. dt; Frame.Update:Remove(once, self) end
     Frame.Update:Add(fails)
@@ -255,7 +255,8 @@ TEST_F(Binding, FrameHandlersRunThoughOneFails) {
   state.FixedUpdate(0.25f);
   EXPECT_EQ(Eval("log"), "o0.5,0.5/1 late fixed0.25");
   ASSERT_EQ(failures.size(), 1u);
-  EXPECT_NE(failures[0].find("broken"), std::string::npos);
+  EXPECT_NE(failures[0].find("the disk is full"), std::string::npos);
+  EXPECT_NE(failures[0].find("'Fail'"), std::string::npos);
 }
 
 TEST_F(Binding, AnyCarriesBothWorlds) {

@@ -1,0 +1,105 @@
+#include "core/event_dispatcher.h"
+
+#include <algorithm>
+
+#include "core/format.h"
+
+namespace core {
+
+namespace {
+std::string FullName(const std::type_info& kind) { return Demangle(kind.name()); }
+
+// Without namespaces and outer classes.
+std::string ShortName(const std::type_info& kind) {
+  std::string name = FullName(kind);
+  for (size_t colons; (colons = name.find("::")) != name.npos;) {
+    size_t start = colons;
+    while (start > 0 && (std::isalnum(static_cast<unsigned char>(name[start - 1])) || name[start - 1] == '_')) --start;
+    name.erase(start, colons + 2 - start);
+  }
+  return name;
+}
+}  // namespace
+
+void EventController::FailToAdd(std::string_view name, const std::type_info& held, const std::type_info& offered) {
+  throw EventException(Format("Try to add not correct event {0}. Current type is {1}, adding type is {2}.", name,
+                              ShortName(held), ShortName(offered)));
+}
+void EventController::FailToRemove(std::string_view name, const std::type_info& held, const std::type_info& offered) {
+  throw EventException(Format("Remove listener {0}\" failed, Current type is {1}, adding type is {2}.", name,
+                              FullName(held), FullName(offered)));
+}
+void EventController::FailToTrigger(std::string_view name) {
+  throw EventException(Format("TriggerEvent {0} error: types of parameters are not match.", name));
+}
+
+void EventController::AddEventLuaListener(std::string_view name, lua::Function function, lua::Any self) {
+  // Taken in, it would stop every later raise of the event for all others.
+  if (!function) return GameLogger::Error("AddEventLuaListener {0}: the listener is no function", name);
+  PushLuaListener(name, {std::move(function), std::move(self), true});
+}
+
+void EventController::RemoveEventLuaListener(std::string_view name, lua::Function function, lua::Any self) {
+  PushLuaListener(name, {std::move(function), std::move(self), false});
+}
+
+void EventController::PushLuaListener(std::string_view name, LuaEventPushInfo change) {
+  m_theDelayLuaRouter.try_emplace(std::string(name)).first->second.push_back(std::move(change));
+  m_dirtyList.emplace_back(name);
+}
+
+void EventController::doPushLuaListener(std::string_view name) {
+  const auto pending = m_theDelayLuaRouter.find(name);
+  if (pending == m_theDelayLuaRouter.end() || pending->second.empty()) return;
+  auto& live = m_theLuaRouter.try_emplace(std::string(name)).first->second;
+  auto changed = live ? std::make_shared<LuaListeners>(*live) : std::make_shared<LuaListeners>();
+  for (LuaEventPushInfo& change : pending->second) {
+    const auto equal = std::find(changed->begin(), changed->end(), change);
+    if (!change.is_add && !change.call_back) changed->clear();
+    else if (!change.is_add && equal != changed->end()) changed->erase(equal);
+    else if (change.is_add && equal == changed->end()) changed->push_back(std::move(change));
+  }
+  pending->second.clear();
+  live = std::move(changed);
+  if (live->empty()) m_theLuaRouter.erase(m_theLuaRouter.find(name));
+}
+
+void EventController::UpdateLuaEvent() {
+  for (const std::string& name : m_dirtyList) doPushLuaListener(name);
+  m_dirtyList.clear();
+}
+
+void EventController::TriggerLuaEvent(std::string_view name, const lua::Any& a1, const lua::Any& a2) {
+  doPushLuaListener(name);
+  const auto found = m_theLuaRouter.find(name);
+  if (found == m_theLuaRouter.end()) return;
+  const auto listeners = found->second;
+  for (const auto& [function, self, isAdd] : *listeners) {
+    if (!function) FailToTrigger(name);
+    try {
+      if (self.IsNil()) a2.IsNil() ? function.Call(a1) : function.Call(a1, a2);
+      else a2.IsNil() ? function.Call(self, a1) : function.Call(self, a1, a2);
+    } catch (const lua::Error& failure) {
+      GameLogger::Except("{0}\n{1}", failure, failure.traceback);
+    }
+  }
+}
+
+void EventController::RemoveAllEventLuaListener() {
+  m_dirtyList.clear();
+  m_theDelayLuaRouter.clear();
+  m_theLuaRouter.clear();
+}
+
+void EventController::Cleanup() {
+  for (auto entry = m_theRouter.begin(); entry != m_theRouter.end();) {
+    if (std::ranges::count(m_permanentEvents, entry->first)) {
+      ++entry;
+      continue;
+    }
+    m_theLuaRouter.erase(entry->first);
+    entry = m_theRouter.erase(entry);
+  }
+}
+
+}  // namespace core

@@ -1,0 +1,89 @@
+#include "app/app_base.h"
+
+#include "support/logged_game.h"
+
+using app::AppBase;
+using app::CAppModule;
+
+namespace {
+
+std::string heard;  // what happened, in order
+
+struct Module : CAppModule {
+  explicit Module(std::string n) : name(std::move(n)) {}
+  void Destroy() override { heard += "~" + name; if (fails) throw std::runtime_error(name + " broke"); }
+  void Tick() override { heard += name; if (tick) tick(); }
+  void FixedTick() override { heard += name + "f"; }
+  void LateTick() override { heard += name + "l"; }
+  std::string name;
+  std::function<void()> tick;
+  bool fails = false;
+};
+
+struct App : AppBase {
+  void CreateProc() override { heard += "create "; }
+  void BeginProc() override { heard += "begin "; }
+  void FrameProc() override { heard += "|"; }
+  void FocusProc(bool focus) override { heard += focus ? "focus " : "blur "; }
+};
+
+struct AppBaseTest : testing::Test {
+  AppBaseTest() { heard.clear(); }
+  std::string Frame(float seconds = 0) {
+    heard.clear();
+    game.Frames(1, seconds);
+    return heard;
+  }
+  std::shared_ptr<Module> Add(const char* name, bool tick, bool late, bool fixed) {
+    auto module = std::make_shared<Module>(name);
+    application.AddModule(module, tick, late, fixed);
+    return module;
+  }
+  LoggedGame game;
+  engine::GameObject& host = engine::GameObject::Create("HostObject");
+  App& application = host.AddComponent<App>();
+};
+
+TEST_F(AppBaseTest, DrivesModulesInOrderOfRegistration) {
+  EXPECT_EQ(Frame(), "begin |");
+  const auto a = Add("A", true, true, true);
+  const auto b = Add("B", true, false, false);
+  Add("C", false, false, false);
+  EXPECT_EQ(Frame(0.02f), "Af|ABAl");
+  a->tick = [&] { a->tick = {}; Add("D", true, false, false); };
+  EXPECT_EQ(Frame(), "|ABAl");  // D waits for the next pass
+  EXPECT_EQ(Frame(), "|ABDAl");
+  application.ChangeModule(a, true, false, false);
+  EXPECT_EQ(Frame(), "|BDA");
+  application.RemoveModule(b);
+  EXPECT_EQ(Frame(), "|DA");
+  application.AddModule(a, false, false, false);
+  EXPECT_TRUE(game.console.Has("Assert comparison not pass!! #"));
+  game.player.Focus(false);
+  application.HandleFocus(true);
+  EXPECT_EQ(heard, "|DAblur focus ");
+}
+
+TEST_F(AppBaseTest, TearsDownOnceInReverseOrder) {
+  Add("A", true, false, false);
+  Add("B", true, false, false)->fails = true;
+  Add("C", false, false, false);
+  Frame();
+  heard.clear();
+  game.player.Quit();
+  EXPECT_EQ(heard, "~C~B~A");
+  EXPECT_TRUE(game.console.Has("B broke"));
+  EXPECT_FALSE(core::GameLogger::GetLogFilePath());
+  engine::GameObject::DestroyNow(&host);
+  EXPECT_EQ(heard, "~C~B~A");
+}
+
+TEST_F(AppBaseTest, AModuleMayEndTheApplicationInItsTick) {
+  Add("A", true, false, false)->tick = [&] { engine::GameObject::DestroyNow(&host); };
+  Add("B", true, false, false);
+  EXPECT_EQ(Frame(), "begin |A~B~A");
+  EXPECT_EQ(Frame(), "");
+  game.player.Quit();
+}
+
+}  // namespace

@@ -1,0 +1,10 @@
+# Floors of the house below this one on which nothing stands yet: their links pass through.
+foreach(floor resources:update update:platform_sdk platform_sdk:core)
+  string(REPLACE ":" ";" floor ${floor})
+  list(GET floor 0 upper)
+  list(GET floor 1 lower)
+  if(NOT TARGET ${upper})
+    add_library(${upper} INTERFACE)
+    target_link_libraries(${upper} INTERFACE ${lower})
+  endif()
+endforeach()

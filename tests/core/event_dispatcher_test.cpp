@@ -1,0 +1,184 @@
+#include "core/event_dispatcher.h"
+
+#include "support/scripted_game.h"
+
+using namespace core;
+using lua::Any;
+
+namespace loading {
+enum class Task { Update = 1, Login = 8 };
+}
+
+namespace {
+
+using loading::Task;
+
+struct Hearer {
+  void Nothing() { heard += "-"; }
+  void Value(Any value) { heard += value.Text(); }
+  void Progress(Task task, float progress) { heard += std::to_string(int(task)) + ":" + Any(progress).Text() + " "; }
+  std::string heard;
+};
+
+template <class Call>
+std::string Failure(Call call) {
+  try {
+    call();
+  } catch (const EventException& failure) {
+    return failure.what();
+  }
+  return "no failure";
+}
+
+using OnNothing = engine::Callback<void()>;
+using OnValue = engine::Callback<void(Any)>;
+using OnProgress = engine::Callback<void(Task, float)>;
+
+TEST(NativeEvents, ReachListenersOfTheirParametersOnly) {
+  LoggedGame game;
+  EventController bus;
+  Hearer hearer;
+  const OnProgress progress(&hearer, &Hearer::Progress);
+  bus.AddEventListener("progress", progress);
+  bus.AddEventListener("progress", progress);
+  bus.TriggerEvent("progress", Task::Login, 0.5f);
+  EXPECT_EQ(hearer.heard, "8:0.5 8:0.5 ");
+
+  const OnValue value(&hearer, &Hearer::Value);
+  EXPECT_EQ(Failure([&] { bus.AddEventListener("progress", value); }),
+            "Try to add not correct event progress. Current type is void (Task, float), adding type is void (Any).");
+  EXPECT_EQ(Failure([&] { bus.RemoveEventListener("progress", value); }),
+            "Remove listener progress\" failed, Current type is void (loading::Task, float), adding type is "
+            "void (lua::Any).");
+  EXPECT_EQ(Failure([&] { bus.TriggerEvent("progress", Task::Login); }),
+            "TriggerEvent progress error: types of parameters are not match.");
+
+  hearer.heard.clear();
+  bus.RemoveEventListener("progress", progress);
+  bus.TriggerEvent("progress", Task::Update, 1.0f);
+  EXPECT_EQ(hearer.heard, "1:1 ");
+  bus.RemoveEventListener("progress", progress);
+  EXPECT_TRUE(bus.TheRouter().empty());
+  bus.AddEventListener("progress", value);  // the name is free again
+}
+
+TEST(NativeEvents, GoOnBehindAFailureAndWalkWhoWasThere) {
+  LoggedGame game;
+  EventController bus;
+  Hearer hearer;
+  const OnNothing late(&hearer, &Hearer::Nothing);
+  bus.AddEventListener("go", OnNothing([&] {
+    bus.AddEventListener("go", late);
+    throw std::runtime_error("listener broke");
+  }));
+  bus.AddEventListener("go", late);
+  static int freeCalls;
+  freeCalls = 0;
+  bus.AddEventListener("go", OnNothing(+[] { ++freeCalls; }));
+  bus.TriggerEvent("go");
+  EXPECT_EQ(hearer.heard, "-");
+  EXPECT_EQ(freeCalls, 0);  // it has no receiver
+  EXPECT_TRUE(game.console.Has("listener broke"));
+  bus.TriggerEvent("go");
+  EXPECT_EQ(hearer.heard, "---");
+}
+
+TEST(ScriptEvents, PassSelfAndArguments) {
+  ScriptedGame game;
+  game.Run(R"(
+    E = GameEngine.Utils.EventDispatcher
+    log = {}
+    function note(...)
+      local line = {}
+      for i = 1, select("#", ...) do
+        local value = select(i, ...)
+        line[i] = type(value) == "table" and value.name or tostring(value)
+      end
+      log[#log + 1] = table.concat(line, ",")
+    end
+    function take() local all = table.concat(log, " ") log = {} return all end
+    function raise(...) E.TriggerLuaEvent('e', ...) return take() end
+    a, b = {name = "a"}, {name = "b"}
+    E.AddEventLuaListener("e", note)
+    E.AddEventLuaListener("e", note, a)
+    E.AddEventLuaListener("e", note, a)
+    E.AddEventLuaListener("e", note, b)
+  )");
+  EXPECT_EQ(game.Eval("raise(1, 2)"), "1,2 a,1,2 b,1,2");
+  EXPECT_EQ(game.Eval("raise(1, nil)"), "1 a,1 b,1");
+  EXPECT_EQ(game.Eval("raise()"), "nil a,nil b,nil");
+  game.Run("E.RemoveEventLuaListener('e', note, a)");
+  EventDispatcher::TriggerLuaEvent("e", "native", true);
+  EXPECT_EQ(game.Eval("take()"), "native,true b,native,true");
+  game.Run("E.RemoveEventLuaListener('e', nil) E.AddEventLuaListener('e', note, a)");
+  EXPECT_EQ(game.Eval("take(), raise(3)"), " a,3");
+  EXPECT_NE(game.Eval("E.TriggerLuaEvent()").find("invalid arguments to method"), std::string::npos);
+  EXPECT_NE(game.Eval("E.TriggerLuaEvent('e', 1, 2, 3)").find("invalid arguments to method"), std::string::npos);
+}
+
+TEST(ScriptEvents, ChangesDuringARaiseCountFromTheNext) {
+  ScriptedGame game;
+  game.Run(R"(
+    E = GameEngine.Utils.EventDispatcher
+    log = ""
+    local function last() log = log .. "l" end
+    local function once(depth)
+      log = log .. "o"
+      E.RemoveEventLuaListener("e", once)
+      E.AddEventLuaListener("e", function() log = log .. "n" end)
+      if depth == 1 then E.TriggerLuaEvent("e", 2) end  -- applies the changes inside the outer raise
+      error("listener broke")
+    end
+    E.AddEventLuaListener("e", once)
+    E.AddEventLuaListener("e", last)
+  )");
+  EventDispatcher::UpdateLuaEvent();
+  EventDispatcher::TriggerLuaEvent("e", 1);
+  EXPECT_EQ(game.Eval("log"), "olnl");  // the inner raise calls last and the new one, the outer goes on with last
+  EXPECT_TRUE(game.console.Has("listener broke"));
+}
+
+TEST(ScriptEvents, RefuseAListenerThatIsNoFunction) {
+  ScriptedGame game;
+  game.Run(R"(
+    E = GameEngine.Utils.EventDispatcher
+    calls = 0
+    E.AddEventLuaListener("e", nil)
+    E.AddEventLuaListener("e", function() calls = calls + 1 end)
+    E.TriggerLuaEvent("e")
+  )");
+  EXPECT_EQ(game.Eval("calls"), "1");
+  EXPECT_TRUE(game.console.Has("AddEventLuaListener e: the listener is no function"));
+
+  LuaScriptMgr::SafeDestroy();  // listeners that nobody removed
+  EXPECT_EQ(Failure([] { EventDispatcher::TriggerLuaEvent("e"); }),
+            "TriggerEvent e error: types of parameters are not match.");
+}
+
+TEST(ScriptEvents, RaiseNativeListenersOfAnyValues) {
+  ScriptedGame game;
+  Hearer hearer;
+  const OnValue value(&hearer, &Hearer::Value);
+  EventDispatcher::AddEventListener("v", value);
+  game.Run("GameEngine.Utils.EventDispatcher.TriggerEvent('v', 5)");
+  EXPECT_EQ(hearer.heard, "5");
+  EXPECT_NE(game.Eval("GameEngine.Utils.EventDispatcher.TriggerEvent('v')").find("are not match"), std::string::npos);
+  EventDispatcher::RemoveEventListener("v", value);
+}
+
+TEST(ScriptEvents, CleanupKeepsPermanentAndPurelyScriptedNames) {
+  ScriptedGame game;
+  EventController bus;
+  Hearer hearer;
+  const auto count = game.Scripts().DoString<lua::Function>("calls = '' return function(n) calls = calls .. n end");
+  for (const char* name : {"kept", "dropped"}) bus.AddEventListener(name, OnNothing(&hearer, &Hearer::Nothing));
+  for (const char* name : {"kept", "dropped", "scripted"}) bus.AddEventLuaListener(name, count);
+  bus.UpdateLuaEvent();
+  bus.MarkAsPermanent("kept");
+  bus.Cleanup();
+  EXPECT_EQ(bus.TheRouter().size(), 1u);
+  for (const char* name : {"kept", "dropped", "scripted"}) bus.TriggerLuaEvent(name, name);
+  EXPECT_EQ(game.Eval("calls"), "keptscripted");
+}
+
+}  // namespace

@@ -1,0 +1,139 @@
+#include <google/protobuf/descriptor.pb.h>
+#include <google/protobuf/text_format.h>
+
+#include "support/scripted_game.h"
+
+using Cases = std::vector<std::pair<std::string, std::string>>;
+
+namespace {
+
+void Check(const Cases& cases) {
+  for (const auto& [expression, expected] : cases) {
+    const std::string answer = ScriptedGame::Eval(expression);
+    EXPECT_NE(answer.find(expected), answer.npos) << expression << " -> " << answer;
+  }
+}
+
+TEST(ScriptJson, TurnsTablesToTextAndBack) {
+  ScriptedGame game;
+  game.Run(R"(
+    json = require "rapidjson"
+    function again(text) return json.encode(assert(json.decode(text))) end
+    function deep(n) return ("["):rep(n) .. ("]"):rep(n) end
+    loop = {} loop.loop = loop
+  )");
+  const std::pair<const char*, const char*> same[] = {
+      {R"({"a":[1,2.5,-3,1e300]})", R"({"a":[1,2.5,-3,1e300]})"},
+      {R"([null,true,[],{}])", R"([null,true,[],{}])"},
+      {R"({"a":1,"a":2})", R"({"a":2})"},
+      {R"(["\u0000\u00e9\n"])", "[\"\\u0000\xC3\xA9\\n\"]"},
+      {R"(9007199254740991)", "9007199254740991"},
+      {R"({"a":null})", R"({"a":null})"},
+  };
+  for (const auto& [text, expected] : same) EXPECT_EQ(game.Eval("again([==[" + std::string(text) + "]==])"), expected);
+  Check({
+      {"json.encode({}), json.encode(json.array({})), json.encode({[1] = 'x', [3] = 'y'}):len()", "{} [] 17"},
+      {"json.decode('{\"n\":null}').n == json.null", "true"},
+      {"#json.decode('\"a\\\\u0000b\"')", "3"},
+      {"json.decode('[1,')", "nil "},
+      {"json.decode('')", "nil The document is empty."},
+      {"json.decode('1\\0{}')", "nil The document root must not be followed by other values. (at byte 2)"},
+      {"type(json.decode(deep(512))), json.decode(deep(513))", "table nil Nested too deeply."},
+      {"json.decode(deep(1e6))", "nil Nested too deeply."},
+      {"json.encode(loop)", "or holds itself, has no JSON form"},
+      {"json.encode({0/0})", "a number that is not finite has no JSON form"},
+      {"json.encode('\\255')", "a text that is not UTF-8 has no JSON form"},
+      {"json.encode({print})", "a function has no JSON form"},
+      {"json.encode({[{}] = 1})", "a key of type table has no JSON form"},
+  });
+}
+
+struct ScriptProtobuf : testing::Test {
+  static std::string Compile(const char* files) {
+    google::protobuf::FileDescriptorSet set;
+    EXPECT_TRUE(google::protobuf::TextFormat::ParseFromString(files, &set));
+    return set.SerializeAsString();
+  }
+  // Importing file first: the order in a set doesn't matter.
+  const std::string schema = Compile(R"(
+    file { name: "login.proto" package: "game" syntax: "proto3" dependency: "role.proto"
+      message_type { name: "Login"
+        field { name: "id" number: 1 type: TYPE_INT64 label: LABEL_OPTIONAL }
+        field { name: "token" number: 2 type: TYPE_BYTES label: LABEL_OPTIONAL }
+        field { name: "roles" number: 3 type: TYPE_MESSAGE type_name: ".game.Role" label: LABEL_REPEATED }
+        field { name: "first" number: 4 type: TYPE_MESSAGE type_name: ".game.Role" label: LABEL_OPTIONAL }
+        field { name: "bag" number: 5 type: TYPE_MESSAGE type_name: ".game.Login.BagEntry" label: LABEL_REPEATED }
+        field { name: "flags" number: 6 type: TYPE_UINT32 label: LABEL_REPEATED }
+        field { name: "again" number: 7 type: TYPE_MESSAGE type_name: ".game.Login" label: LABEL_OPTIONAL }
+        nested_type { name: "BagEntry" options { map_entry: true }
+          field { name: "key" number: 1 type: TYPE_INT32 label: LABEL_OPTIONAL }
+          field { name: "value" number: 2 type: TYPE_STRING label: LABEL_OPTIONAL } } } }
+    file { name: "role.proto" package: "game" syntax: "proto2"
+      enum_type { name: "Kind" value { name: "MAGE" number: 0 } value { name: "KNIGHT" number: 4 } }
+      message_type { name: "Role"
+        field { name: "name" number: 1 type: TYPE_STRING label: LABEL_REQUIRED }
+        field { name: "kind" number: 2 type: TYPE_ENUM type_name: ".game.Kind" label: LABEL_OPTIONAL }
+        field { name: "speed" number: 3 type: TYPE_FLOAT label: LABEL_OPTIONAL default_value: "1.5" } } })");
+  ScriptedGame game;
+
+  // Answers true, or nil and a message.
+  std::string Load(const std::string& bytes) {
+    game.Run("protobuf = require 'protobuf'  function load(bytes) loaded, problem = protobuf.load(bytes) end");
+    game.Scripts().GetFunction("load").Call(lua::ByteView(bytes));
+    return game.Eval("loaded, problem");
+  }
+};
+
+TEST_F(ScriptProtobuf, CarriesMessages) {
+  ASSERT_EQ(Load(schema), "true nil");
+  game.Run(R"(
+    function pass(t) return assert(protobuf.decode("game.Login", protobuf.encode("game.Login", t))) end
+    m = pass {id = 2^53, token = "a\0\255", roles = {{name = "x", kind = "KNIGHT"}, {name = "y", kind = 0, speed = 2}},
+              bag = {[7] = "rope", [-1] = "lamp"}, flags = {0, 4294967295}, unknown = 1}
+    empty = pass {}
+  )");
+  Check({
+      {"m.id == 2^53, m.token == 'a\\0\\255', m.roles[1].kind, m.roles[1].speed, m.roles[2].name, m.roles[2].kind", "true true 4 1.5 y 0"},
+      {"m.bag[7], m.bag[-1], m.flags[2], #m.roles, m.first", "rope lamp 4294967295 2 nil"},
+      {"empty.id, #empty.token, #empty.roles, empty.first, next(empty.bag)", "0 0 0 nil nil"},
+  });
+}
+
+TEST_F(ScriptProtobuf, TellsWhatIsWrong) {
+  const auto missing = Compile(R"(file { name: "a.proto" dependency: "b.proto" })");
+  const auto circle = Compile(R"(file { name: "a.proto" dependency: "b.proto" } file { name: "b.proto" dependency: "a.proto" })");
+  EXPECT_NE(Load(missing).find("nil the schema is not valid: a.proto: b.proto: "), std::string::npos) << Load(missing);
+  EXPECT_NE(Load(circle).find("nil the schema is not valid"), std::string::npos);
+  EXPECT_EQ(Load(schema.substr(0, schema.size() / 2)), "nil the schema is damaged");
+  ASSERT_EQ(Load(schema), "true nil");
+  EXPECT_EQ(Load(schema), "true nil");
+  game.Run("loop = {} loop.again = loop");
+  Check({
+      {"protobuf.encode('game.Nothing', {})", "no message type 'game.Nothing' in the schema"},
+      {"protobuf.encode('game.Login', {id = 'x'})", "game.Login.id can't be x"},
+      {"protobuf.encode('game.Login', {id = 1.5})", "game.Login.id can't be 1.5"},
+      {"protobuf.encode('game.Login', {flags = {-1}})", "game.Login.flags can't be -1"},
+      {"protobuf.encode('game.Login', {first = {name = 'x', kind = 'CLOWN'}})", "game.Role.kind can't be CLOWN"},
+      {"protobuf.encode('game.Login', {first = {}})", "required and missing: first.name"},
+      {"protobuf.encode('game.Login', loop)", "or holds itself"},
+      {"protobuf.decode('game.Login', '\\255\\255')", "nil the bytes are no game.Login"},
+      {"protobuf.decode('game.Login', '\\34\\0')", "nil the game.Login lacks first.name"},
+  });
+}
+
+// Whatever comes from the server: a table, or nil and a message.
+TEST_F(ScriptProtobuf, SurvivesDamagedBytes) {
+  ASSERT_EQ(Load(schema), "true nil");
+  EXPECT_EQ(game.Eval(R"((function()
+    local good = protobuf.encode("game.Login", {id = 300, token = "abc", roles = {{name = "x", kind = 4}}, bag = {[7] = "rope"}, flags = {1, 2}})
+    for i = 1, #good do
+      for byte = 0, 255, 5 do
+        local message, problem = protobuf.decode("game.Login", good:sub(1, i - 1) .. string.char(byte) .. good:sub(i + 1))
+        assert(type(message) == "table" or type(problem) == "string")
+      end
+    end
+    return "fine"
+  end)())"), "fine");
+}
+
+}  // namespace

@@ -1,0 +1,41 @@
+// A logged game whose scripts run: scripts of its own by name, and what they answer as text.
+#pragma once
+
+#include <map>
+
+#include "core/coroutine_helper.h"
+#include "core/event_dispatcher.h"
+#include "core/lua_script_mgr.h"
+#include "support/logged_game.h"
+
+class ScriptedGame : public LoggedGame {
+ public:
+  ScriptedGame() {
+    core::LuaLoader::source = [this](const std::string& name) {
+      const auto found = scripts.find(name);
+      return found == scripts.end() ? std::nullopt : std::optional(found->second);
+    };
+    Scripts().Start();
+  }
+  ~ScriptedGame() {
+    core::EventDispatcher::RemoveAllEventLuaListener();
+    core::LuaScriptMgr::SafeDestroy();
+    core::CoroutineHelper::ReleaseInstance();
+    core::LuaLoader::source = {};
+  }
+
+  std::map<std::string, std::string> scripts;
+
+  static core::LuaScriptMgr& Scripts() { return core::LuaScriptMgr::Instance(); }
+  static void Run(std::string_view chunk) { Scripts().DoString(chunk); }
+  // The values of the expressions as texts with blanks between them, or the error's text.
+  static std::string Eval(const std::string& expressions) {
+    try {
+      return Scripts().DoString<std::string>(
+          "local function join(...) local t = {...} for i = 1, select('#', ...) do t[i] = tostring(t[i]) end "
+          "return table.concat(t, ' ') end return join(" + expressions + ")");
+    } catch (const lua::Error& error) {
+      return error.what();
+    }
+  }
+};

@@ -8,6 +8,8 @@ void BindCore(lua::Registry& registry) {
   BindScriptHost(registry);
   BindLogging(registry);
   BindFiles(registry);
+  BindTime(registry);
+  BindKernelData(registry);
 }
 
 }  // namespace core

@@ -1,0 +1,26 @@
+// Spins its object.
+#pragma once
+
+#include "engine/player.h"
+
+namespace core {
+
+class AutoRotate : public engine::Component {
+ public:
+  static void Fields(auto& f) { f("speed", &AutoRotate::speed); f("need_rotate", &AutoRotate::need_rotate); }
+
+  float speed = 90;  // degrees per second
+  bool need_rotate = true;
+
+  void SetSpeed(float s) { speed = s; }
+  void SetNeedRotate(bool n) { need_rotate = n; }
+
+  void OnFrame() override {
+    if (!need_rotate) return;
+    engine::Transform& transform = GetTransform();
+    const float angle = speed * engine::Player::Current().clock.DeltaTime();
+    transform.localRotation = (transform.localRotation * engine::Quaternion::AngleAxis(angle, {0, 1, 0})).Normalized();
+  }
+};
+
+}  // namespace core

@@ -1,0 +1,16 @@
+// What code and scripts do with a scene object and all below it.
+#pragma once
+
+#include "engine/game_object.h"
+
+namespace core {
+
+struct SceneObjectExtensions {
+  static void SetLayerRecursively(engine::GameObject& obj, int32_t layer) {
+    const engine::Transform& transform = obj.GetTransform();
+    for (int i = 0; i < transform.ChildCount(); ++i) SetLayerRecursively(transform.GetChild(i)->Owner(), layer);
+    if (obj.Layer() != layer) obj.SetLayer(layer);
+  }
+};
+
+}  // namespace core

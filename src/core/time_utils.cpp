@@ -1,0 +1,217 @@
+#include "core/time_utils.h"
+
+#include <array>
+#include <chrono>
+#include <cmath>
+#include <optional>
+#include <stdexcept>
+
+#include "engine/player.h"
+
+namespace core {
+
+namespace {
+
+constexpr int64_t Second = 1'000'000;
+constexpr int64_t Day = 86400;
+constexpr int64_t GameZone = 8 * 3600;
+
+std::optional<int64_t> DaysOf(int year, int month, int day) {
+  const std::chrono::year_month_day date{std::chrono::year(year), std::chrono::month(unsigned(month)),
+                                         std::chrono::day(unsigned(day))};
+  if (year < 1 || year > 9999 || !date.ok()) return std::nullopt;
+  return std::chrono::sys_days(date).time_since_epoch().count();
+}
+
+DateTime Calendar(double timeStamp, int64_t zone) {
+  static const double first = double(*DaysOf(1, 1, 1) * Day), last = double((*DaysOf(9999, 12, 31) + 1) * Day - 1);
+  const double seconds = std::trunc(timeStamp) + double(zone);
+  if (!(seconds >= first && seconds <= last)) throw std::out_of_range("the time stamp is outside of the calendar");
+  return {int64_t(seconds) * Second};
+}
+
+int64_t DeviceZone() { return engine::Player::Current().clock.utcOffsetMinutes * int64_t(60); }
+DateTime DeviceNow() { return {engine::Player::Current().clock.UtcMicroseconds() + DeviceZone() * Second}; }
+
+int64_t FloorTo(int64_t value, int64_t step) {
+  const int64_t rest = value % step;
+  return value - (rest < 0 ? rest + step : rest);
+}
+
+// Letters as in `FormatDate`. The year has four digits, all else one or two; F takes all digits of a fraction. Without a
+// year it is a time of today.
+std::optional<DateTime> Parse(std::string_view text, std::string_view pattern) {
+  int year = 0, month = 1, day = 1, hour = 0, minute = 0, second = 0;
+  int64_t micros = 0;
+  size_t at = 0;
+  const auto digit = [&] { return at < text.size() && text[at] >= '0' && text[at] <= '9'; };
+  const auto number = [&](size_t least, size_t most, int& value) {
+    const size_t begin = at;
+    for (value = 0; digit() && at - begin < most; ++at) value = value * 10 + (text[at] - '0');
+    return at - begin >= least;
+  };
+  for (size_t i = 0; i < pattern.size(); ++i) {
+    bool fits = true;
+    switch (pattern[i]) {
+      case 'y': i += 3; fits = number(4, 4, year); break;
+      case 'M': fits = number(1, 2, month); break;
+      case 'd': fits = number(1, 2, day); break;
+      case 'H': fits = number(1, 2, hour) && hour < 24; break;
+      case 'm': fits = number(1, 2, minute) && minute < 60; break;
+      case 's': fits = number(1, 2, second) && second < 60; break;
+      case 'F':
+        fits = digit();
+        for (int64_t unit = Second / 10; digit(); unit /= 10) micros += (text[at++] - '0') * unit;
+        break;
+      default: fits = at < text.size() && text[at++] == pattern[i];
+    }
+    if (!fits) return std::nullopt;
+  }
+  if (at != text.size()) return std::nullopt;
+  const auto days = pattern[0] == 'y' ? DaysOf(year, month, day) : FloorTo(DeviceNow().microseconds, Day * Second) / (Day * Second);
+  if (!days) return std::nullopt;
+  return DateTime{(((*days * 24 + hour) * 60 + minute) * 60 + second) * Second + micros};
+}
+
+template <size_t N>
+std::optional<DateTime> ParseAny(std::string_view text, const std::array<std::string_view, N>& patterns) {
+  for (const std::string_view pattern : patterns)
+    if (const auto value = Parse(text, pattern)) return value;
+  return std::nullopt;
+}
+
+constexpr std::array<std::string_view, 2> timeStrFormats1 = {"yyyy-M-d H:m:s", "yyyy-M-d"};
+
+// What people and servers write.
+DateTime ParseFreely(std::string_view text) {
+  static constexpr std::array<std::string_view, 4> dates = {"yyyy-M-d", "yyyy/M/d", "yyyy.M.d", "yyyy年M月d日"};
+  static constexpr std::array<std::string_view, 3> times = {"H:m:s.F", "H:m:s", "H:m"};
+  const size_t first = text.find_first_not_of(' ');
+  if (first != text.npos) {
+    const std::string_view trimmed = text.substr(first, text.find_last_not_of(' ') + 1 - first);
+    if (const auto value = ParseAny(trimmed, times)) return *value;
+    for (const std::string_view date : dates) {
+      if (const auto value = Parse(trimmed, date)) return *value;
+      for (const std::string_view time : times)
+        for (const char between : {' ', 'T'})
+          if (const auto value = Parse(trimmed, std::string(date) + between + std::string(time))) return *value;
+    }
+  }
+  throw std::invalid_argument("'" + std::string(text) + "' is no date");
+}
+
+std::string Padded(int32_t value) { return Format("{0:00}", value); }
+int32_t Hours(int32_t t) { return t / 3600; }
+std::string Minutes(int32_t t) { return Padded(t % 3600 / 60); }
+std::string Seconds(int32_t t) { return Padded(t % 60); }
+
+}  // namespace
+
+DateTime TimeUtils::getDateTime(double timeStamp) { return Calendar(timeStamp, GameZone); }
+
+void TimeUtils::getDateTimeEx(double timeStamp, const lua::Table& result) {
+  using namespace std::chrono;
+  const sys_seconds time(seconds(getDateTime(timeStamp).microseconds / Second));
+  const auto day = floor<days>(time);
+  const year_month_day date(day);
+  const hh_mm_ss clock(time - day);
+  result.Set("Year", int(date.year()));
+  result.Set("Month", unsigned(date.month()));
+  result.Set("Day", unsigned(date.day()));
+  result.Set("Hour", clock.hours().count());
+  result.Set("Minute", clock.minutes().count());
+  result.Set("Second", clock.seconds().count());
+  result.Set("Millisecond", 0);
+}
+
+std::string TimeUtils::ConvertDateTimeStr(double timeStamp, std::string_view formatStr) {
+  return FormatDate(getDateTime(timeStamp), formatStr);
+}
+
+std::string TimeUtils::GetTimeYyyymmddHhmmss(double t) { return Format("{0:yyyy/MM/dd HH:mm:ss}", getDateTime(t)); }
+std::string TimeUtils::GetTimeYyyymmddHhmmss2(double t) { return Format("{0:yyyy-MM-dd HH:mm:ss}", getDateTime(t)); }
+std::string TimeUtils::GetTimeYyyymdHhmm(double t) { return Format("{0:yyyy年M月d日 HH:mm}", getDateTime(t)); }
+std::string TimeUtils::GetTimeYyyymdHhmmss(double t) { return Format("{0:yyyy年M月d日 HH:mm:ss}", getDateTime(t)); }
+std::string TimeUtils::GetTimeMmddHhmmss(double t) { return Format("{0:MM月dd日 HH:mm:ss}", getDateTime(t)); }
+std::string TimeUtils::GetTimeMmddHhmm(double t) { return Format("{0:MM-dd HH:mm}", getDateTime(t)); }
+std::string TimeUtils::GetTimeMmdd(double t) { return Format("{0:MM月dd日}", getDateTime(t)); }
+std::string TimeUtils::GetTimeHHmm(double t) { return Format("{0:HH:mm}", getDateTime(t)); }
+std::string TimeUtils::GetTimeHH(double t) { return Format("{0:HH}", getDateTime(t)); }
+std::string TimeUtils::GetTimeHHmmss(double t) { return Format("{0:HH:mm:ss}", getDateTime(t)); }
+std::string TimeUtils::GetTimeYYMMDD(double t) { return Format("{0:yyyy-MM-dd}", getDateTime(t)); }
+
+int32_t TimeUtils::GetTimeHHmmInt(double timeStamp) {
+  const int64_t seconds = getDateTime(timeStamp).microseconds / Second;
+  const int64_t minutes = (seconds - FloorTo(seconds, Day)) / 60;
+  return int32_t(minutes / 60 * 100 + minutes % 60);
+}
+
+int32_t TimeUtils::GetDayOfWeek(double timeStamp) {
+  using namespace std::chrono;
+  return int32_t(weekday(floor<days>(sys_time<microseconds>(microseconds(getDateTime(timeStamp).microseconds)))).c_encoding());
+}
+
+int64_t TimeUtils::ConvertToTimestamp(int32_t year, int32_t month, int32_t day, int32_t hour, int32_t minute, int32_t second) {
+  const auto inside = [](int32_t value, int32_t limit) { return value >= 0 && value < limit; };
+  const auto days = inside(month, 13) && inside(day, 32) ? DaysOf(year, month, day) : std::nullopt;
+  if (!days || !inside(hour, 24) || !inside(minute, 60) || !inside(second, 60))
+    throw std::invalid_argument("there is no such date and time");
+  return ((*days * 24 + hour) * 60 + minute) * 60 + second - GameZone;
+}
+
+int64_t TimeUtils::GetTimeByStrFormat1(std::string_view timeStr) {
+  const auto time = ParseAny(timeStr, timeStrFormats1);
+  return time ? time->microseconds / Second - DeviceZone() : 0;
+}
+
+std::string TimeUtils::getTime(double time) { return Format("{0:HH:mm:ss}", Calendar(time, DeviceZone())); }
+
+int64_t TimeUtils::GetOneDayByTime(double time, int32_t theDay) {
+  const int64_t now = Calendar(time, DeviceZone()).microseconds / Second;
+  return FloorTo(now, Day) - DeviceZone() + (int64_t(theDay) - 1) * Day;
+}
+
+double TimeUtils::GetIntervalInTwoTime(std::string_view dt1, std::string_view dt2) {
+  const DateTime from = ParseFreely(dt1);
+  return GetIntervalInDateTime(from, ParseFreely(dt2));
+}
+
+double TimeUtils::GetIntervalInDateTime(DateTime dt1, DateTime dt2) {
+  return double(dt2.microseconds - dt1.microseconds) / double(Second);
+}
+
+int64_t TimeUtils::UnixTimeStamp() { return std::llrint(double(DeviceNow().microseconds) / double(Second)); }
+
+int64_t TimeUtils::getTimeByDate(std::string_view str) {
+  return std::llrint(double(ParseFreely(str).microseconds) / double(Second));
+}
+
+std::string TimeUtils::GetTimeMS(int32_t t) { return Minutes(t) + ":" + Seconds(t); }
+std::string TimeUtils::GetTimeMS2(int32_t t) { return Padded(t / 60) + ":" + Seconds(t); }
+std::string TimeUtils::GetTimeMS3(int32_t t) { return (t < 60 ? "0" : Padded(t / 60)) + "分钟" + Seconds(t) + "秒"; }
+
+std::string TimeUtils::GetTimeLeft(int32_t t) {
+  return (Hours(t) == 0 ? "" : Padded(Hours(t)) + "时") + Minutes(t) + "分" + Seconds(t) + "秒";
+}
+
+std::string TimeUtils::GetTimeHMS(int32_t t) {
+  if (t < 60) return Seconds(t) + "秒";
+  return (Hours(t) == 0 ? "" : std::to_string(Hours(t)) + "小时") + Minutes(t) + "分钟" + Seconds(t) + "秒";
+}
+
+std::string TimeUtils::GetTimeHMS1(int32_t t) {
+  if (t < 60) return Seconds(t);
+  return (Hours(t) == 0 ? "" : std::to_string(Hours(t)) + ":") + Minutes(t) + ":" + Seconds(t);
+}
+
+std::string TimeUtils::GetTimeHM(int32_t t) {
+  return (Hours(t) == 0 ? "" : "[f22e2e]" + std::to_string(Hours(t)) + "[-]小时") + "[f22e2e]" + Minutes(t) + "[-]分";
+}
+
+std::string TimeUtils::GetTimeDH(int32_t t) {
+  return std::to_string(t / int32_t(Day)) + " 天 " + std::to_string(t % int32_t(Day) / 3600) + " 小时";
+}
+
+double DateTimeUtil::now_millisecond() { return double(DeviceNow().microseconds) / 1000.0; }
+
+}  // namespace core

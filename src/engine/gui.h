@@ -30,7 +30,7 @@ class Gui {
     Rect content;       // scroll views
   };
 
-  const GuiStyle box{.alignment = TextAnchor::UpperCenter}, label;
+  const GuiStyle box{.alignment = TextAnchor::UpperCenter}, label{};
 
   void Label(Rect area, std::string text, const GuiStyle& style) { Add({Kind::Label, area, std::move(text), style}); }
   bool Button(Rect area, std::string text, const GuiStyle& style) {

@@ -87,6 +87,7 @@ class Body final : public std::enable_shared_from_this<Body> {
 
   physics::BodyType BodyType() const { return _type; }
   void SetBodyType(physics::BodyType value);
+  // A static body is never awake.
   bool IsAwake() const { return Flags & AwakeBit; }
   void SetIsAwake(bool value);
   // Changed during a step, this takes effect right after it.

@@ -13,8 +13,6 @@ const char* Name(ShapeType type) {
   return names[static_cast<int>(type)];
 }
 
-bool IsActive(const Body& body) { return body.IsAwake() && body.BodyType() != BodyType::StaticBody; }
-
 }  // namespace
 
 bool DefaultContactFilter::ShouldCollide(Fixture& fixtureA, Fixture& fixtureB) {
@@ -115,7 +113,7 @@ void ContactManager::Collide() {
       }
       contact.Flags &= ~FilterFlag;
     }
-    if (!IsActive(*contact.BodyA) && !IsActive(*contact.BodyB)) {
+    if (!contact.BodyA->IsAwake() && !contact.BodyB->IsAwake()) {
       if (!(contact.Flags & (IslandFlag | ToiFlag)) && contact.ToiCount == 0) ContactList.Unmark(Active, slot);
       continue;
     }

@@ -13,13 +13,6 @@ constexpr FP AngularToleranceSquared = Settings::AngularSleepTolerance * Setting
 
 }  // namespace
 
-void Island::Setup(int bodyCapacity, int contactCapacity, int jointCapacity) {
-  Clear();
-  Bodies.reserve(bodyCapacity);
-  Contacts.reserve(contactCapacity);
-  Joints.reserve(jointCapacity);
-}
-
 void Island::Add(Body& body) {
   body.IslandIndex = static_cast<std::int32_t>(Bodies.size());
   Bodies.push_back(&body);

@@ -20,7 +20,6 @@ class Island {
   std::vector<Contact*> Contacts;
   std::vector<Joint*> Joints;
 
-  void Setup(int bodyCapacity, int contactCapacity, int jointCapacity);
   void Add(Body& body);
   void Add(Contact& contact) { Contacts.push_back(&contact); }
   void Add(Joint& joint) { Joints.push_back(&joint); }

@@ -12,8 +12,6 @@ constexpr std::int32_t MaxSubSteps = 8;
 constexpr int MaxImpactBodies = 64;
 constexpr int MaxImpactContacts = 32;
 
-bool IsActive(const Body& body) { return body.IsAwake() && body.BodyType() != BodyType::StaticBody; }
-
 // Whether the continuous pass lets this body's impacts count against any other body.
 bool IsFast(const Body& body) { return body.IsBullet() || body.BodyType() != BodyType::DynamicBody; }
 
@@ -169,8 +167,8 @@ void World::Step(FP dt, std::int32_t velocityIterations, std::int32_t positionIt
   if (error) error.Try([&] { Recover(); });
   _isLocked = false;
   for (std::size_t i = 0; i < _enabledWishes.size(); ++i) {
-    const auto [body, value] = std::move(_enabledWishes[i]);
-    error.Try([&] { body->ApplyIsEnabled(value); });
+    const auto wish = std::move(_enabledWishes[i]);
+    error.Try([&] { wish.first->ApplyIsEnabled(wish.second); });
   }
   _enabledWishes.clear();
   error.Raise();
@@ -210,7 +208,6 @@ void World::Advance(FP dt, std::int32_t velocityIterations, std::int32_t positio
 // After an error in a step: what was moved keeps its place, and the next step starts afresh.
 void World::Recover() {
   _solveIsland.Clear();
-  _solveToiIsland.Clear();
   _stepComplete = true;
   HasNewContacts = true;
   for (int slot = _bodies.Before(Touched, _bodies.End()); slot >= 0; slot = _bodies.Before(Touched, slot))
@@ -221,8 +218,6 @@ void World::Recover() {
 void World::Solve(const TimeStep& step) {
   Profile.SolveInit = Profile.SolveVelocity = Profile.SolvePosition = 0;
   auto& contacts = ContactManager.ContactList;
-  _solveIsland.Setup(_bodies.Count(), contacts.Count(), static_cast<int>(_joints.size()));
-
   for (int slot = _bodies.Before(Touched, _bodies.End()); slot >= 0; slot = _bodies.Before(Touched, slot)) {
     _bodies[slot]->Flags &= ~Body::IslandBit;
     if (_bodies[slot]->Sweep.Alpha0 == FP::Zero) _bodies.Unmark(Touched, slot);
@@ -289,7 +284,6 @@ void World::Solve(const TimeStep& step) {
 
 void World::SolveTOI(const TimeStep& step) {
   auto& contacts = ContactManager.ContactList;
-  _solveToiIsland.Setup(MaxImpactBodies, MaxImpactContacts, 0);
   if (_stepComplete) {
     for (int slot = _bodies.Before(Touched, _bodies.End()); slot >= 0; slot = _bodies.Before(Touched, slot)) {
       _bodies[slot]->Flags &= ~Body::IslandBit;
@@ -343,7 +337,7 @@ bool World::ComputeImpact(Contact& contact) {
   Body& bodyA = *contact.BodyA;
   Body& bodyB = *contact.BodyB;
   if (contact.IsSensor()) return false;
-  if (!IsActive(bodyA) && !IsActive(bodyB)) return false;
+  if (!bodyA.IsAwake() && !bodyB.IsAwake()) return false;
   if (!IsFast(bodyA) && !IsFast(bodyB)) return false;
 
   const FP alpha0 = FP::Max(bodyA.Sweep.Alpha0, bodyB.Sweep.Alpha0);
@@ -396,7 +390,7 @@ bool World::SolveImpact(const TimeStep& step, Contact& contact, FP minAlpha) {
     return false;
   }
 
-  Island& island = _solveToiIsland;
+  Island& island = _solveIsland;
   const auto add = [&](Body& body) {
     body.Flags |= Body::IslandBit;
     island.Add(body);

@@ -117,7 +117,7 @@ class World final : public std::enable_shared_from_this<World> {
   std::vector<std::shared_ptr<void>> _destroyed;
   std::vector<std::pair<std::shared_ptr<Body>, bool>> _enabledWishes;
   std::vector<Body*> _solveStack;
-  Island _solveIsland, _solveToiIsland;
+  Island _solveIsland;
 };
 
 }  // namespace physics

@@ -35,6 +35,11 @@ class Random {
   std::uint32_t _state;
 };
 
+// Braces fix the order of the two draws, which compilers choose freely for the arguments of a call.
+inline FVector2 RandomSize(Random& random, int spread) {
+  return {Milli(300 + random(spread)), Milli(300 + random(spread))};
+}
+
 inline std::shared_ptr<Body> Add(World& world, BodyType type, FVector2 position, const Shape& shape,
                                  FP density = FP::One, const std::function<void(BodyDef&, FixtureDef&)>& change = {}) {
   BodyDef body;
@@ -160,7 +165,8 @@ inline void Ellipses(World& world) {
   for (int i = 0; i < 24; ++i) {
     const FVector2 position(Milli(-18000 + i * 900), Milli(10000 + random(3000)));
     EllipseShape ellipse;
-    ellipse.Set(Milli(300 + random(500)), Milli(300 + random(500)), {0, 0});
+    const FVector2 axes = RandomSize(random, 500);
+    ellipse.Set(axes.X, axes.Y, {0, 0});
     if (i % 4 == 3)
       Add(world, BodyType::DynamicBody, position, Circle(Milli(400)));
     else if (i % 4 == 2)
@@ -187,8 +193,8 @@ inline void Pile(World& world, int count) {
     if (i % 3 == 0) {
       Add(world, BodyType::DynamicBody, position, Circle(Milli(300 + random(300))), FP::One, turn);
     } else if (i % 3 == 1) {
-      Add(world, BodyType::DynamicBody, position, Box(Milli(300 + random(300)), Milli(300 + random(300))), FP::One,
-          turn);
+      const FVector2 half = RandomSize(random, 300);
+      Add(world, BodyType::DynamicBody, position, Box(half.X, half.Y), FP::One, turn);
     } else {
       const FVector2 corners[] = {{Milli(-600), Milli(-300)}, {Milli(500), Milli(-400)}, {Milli(400), Milli(300)},
                                   {0, Milli(600)},            {Milli(-500), Milli(200)}};
@@ -240,15 +246,15 @@ struct Scene {
 };
 
 inline const Scene Golden[] = {
-    {"stack", Stack, 300, 0},
-    {"pyramid", [](World& world) { Pyramid(world, 12); }, 200, 0},
-    {"joints", Joints, 300, 0},
-    {"bullets", Bullets, 200, 0},
-    {"ellipses", Ellipses, 300, 0},
-    {"pile", [](World& world) { Pile(world, 60); }, 900, 0},
+    {"stack", Stack, 300, 0x5d2f039b55f0b75c},
+    {"pyramid", [](World& world) { Pyramid(world, 12); }, 200, 0xab6ccde0df861a3f},
+    {"joints", Joints, 300, 0x2e43b799e8981415},
+    {"bullets", Bullets, 200, 0xba1965f070af2419},
+    {"ellipses", Ellipses, 300, 0x15915a8a1e3874a9},
+    {"pile", [](World& world) { Pile(world, 60); }, 900, 0x3e3eb2beec583d73},
 };
 
-inline std::uint64_t Run(const Scene& scene) {
+inline std::uint64_t Hashed(const Scene& scene) {
   World world;
   scene.Build(world);
   Hash hash;

@@ -1,0 +1,35 @@
+# Peers run builds of other compilers at other levels of optimisation and must reach the same bits in every scene.
+# Each build compiles the whole engine as one file, which takes a few seconds.
+if(SANITIZE)
+  return()
+endif()
+set(unit "")
+foreach(source ${sources} ${PROJECT_SOURCE_DIR}/tests/physics/scenes_main.cc)
+  string(APPEND unit "#include \"${source}\"\n")
+endforeach()
+set(unit_file ${PROJECT_BINARY_DIR}/physics_scenes.cpp)
+file(CONFIGURE OUTPUT ${unit_file} CONTENT "${unit}" @ONLY)
+
+find_program(GCC g++)
+find_program(CLANG clang++)
+set(programs "")
+foreach(compiler GCC CLANG)
+  if(NOT ${compiler})
+    message(WARNING "No ${compiler}: its builds of the physics engine go unchecked.")
+    continue()
+  endif()
+  foreach(level O0 O3)
+    set(program ${PROJECT_BINARY_DIR}/physics_scenes_${compiler}_${level})
+    add_custom_command(
+      OUTPUT ${program}
+      COMMAND ${${compiler}} -std=c++20 -${level} -ffp-contract=off -I${PROJECT_SOURCE_DIR}/src
+              -I${PROJECT_SOURCE_DIR}/tests -MD -MT ${program} -MF ${program}.d ${unit_file} -o ${program}
+      DEPENDS ${unit_file}
+      DEPFILE ${program}.d
+      COMMENT "Building the physics scenes with ${compiler} -${level}")
+    list(APPEND programs ${program})
+    add_test(NAME Scenes.SameBitsFrom_${compiler}_${level} COMMAND ${program})
+  endforeach()
+endforeach()
+add_custom_target(physics_scenes ALL DEPENDS ${programs})
+add_dependencies(test_physics physics_scenes)

@@ -1,0 +1,22 @@
+#include "resources/game_res_depender.h"
+
+#include "resources/res_depender.h"
+#include "resources/res_manager.h"
+
+namespace resources::game {
+
+const std::vector<std::string>* ResDepender::GetResDepList(std::string_view resPath) const {
+  ResManager& manager = ResManager::Instance();
+  std::vector<std::string>* list = manager.resDepender().GetResDepList(manager.ResPathVariant(resPath));
+  // The table itself keeps the full paths, so this is done once for each.
+  if (list)
+    for (std::string& path : *list)
+      if (path.find('.') == path.npos) path = manager.ResPathVariant(path);
+  return list;
+}
+
+bool ResDepender::IsDependedRes(std::string_view resPath) const {
+  return ResManager::Instance().resDepender().IsDependedInAnyVariant(resPath);
+}
+
+}  // namespace resources::game

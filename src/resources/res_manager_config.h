@@ -1,0 +1,51 @@
+// Paths, extensions and the download address as all loaders of bundles use them.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "core/game_logger.h"
+#include "core/path_utils.h"
+#include "update/game_comm_paths.h"
+
+namespace resources {
+
+class ResManagerConfig {
+ public:
+  static constexpr std::string_view RESDOWNLOAD_TMPEXT = update::GameCommPaths::DownloadTMPSuffixs[0];
+  static constexpr std::string_view CoroutineName = "ResManager";  // the host of the loaders' routines
+  static constexpr std::string_view pathSlash = "/";
+  static constexpr std::string_view ExtPoint = ".";
+
+  static std::string GetResTmpFilePath(std::string_view filePath) {
+    return std::string(filePath).append(RESDOWNLOAD_TMPEXT);
+  }
+  static std::string_view GetDefaultExtName() { return _assetbundleExtName; }
+
+  // The path itself. One without extension is an error in the log.
+  static std::string_view GetFilePath(std::string_view path) {
+    const size_t point = path.rfind(ExtPoint);
+    core::GameLogger::Assert(point != path.npos && point > 0);
+    return path;
+  }
+  static std::string_view FilePathCheckConvert(std::string_view path) { return GetFilePath(path); }
+
+  static std::string GetPDResRealFilePath(std::string_view path) {
+    return core::PathUtils::GetPDResRealFilePath(GetFilePath(path));
+  }
+  // The two below take the downloaded file before the installed one.
+  static std::string GetAutoResRealFilePath(std::string_view path) {
+    return core::PathUtils::GetAutoResRealFilePath(GetFilePath(path));
+  }
+  static std::string GetResURI(std::string_view path) { return core::PathUtils::GetAutoResURI(GetFilePath(path)); }
+
+  // The content server's address, set once at the start.
+  static void SetUrlPrefix(std::string prefix) { _urlPrefix = std::move(prefix); }
+  static std::string GetResUrl(std::string_view path) { return _urlPrefix + std::string(GetFilePath(path)); }
+
+ private:
+  static constexpr std::string_view _assetbundleExtName = ".ab";
+  inline static std::string _urlPrefix;
+};
+
+}  // namespace resources

@@ -1,0 +1,22 @@
+#include "resources/res_tables.h"
+
+#include "core/path_utils.h"
+#include "core/serializer_utils.h"
+#include "engine/asset_bundle.h"
+#include "update/tp_helper.h"
+
+namespace resources {
+
+std::optional<core::TextLists> LoadResTable(std::string_view name) {
+  engine::AssetBundle* bundle =
+      engine::AssetBundle::Open(core::PathUtils::GetAutoResRealFilePath(update::TPHelper::GetTPPath(name)));
+  if (!bundle) return std::nullopt;
+  std::optional<core::TextLists> table;
+  if (!bundle->AssetNames().empty())
+    if (const auto* text = bundle->Load<engine::TextAsset>(bundle->AssetNames().back()))
+      table = core::SerializerUtils::BinaryDerialize(text->Bytes());
+  bundle->Unload(true);
+  return table;
+}
+
+}  // namespace resources

@@ -88,6 +88,7 @@ void Player::Frame(float seconds) {
   StartPending();
   Call(_frameSteps, &Component::OnFrame);
   routines.RunFrame();
+  tweens.Advance(clock.Time());
   Console::Guard(animation);
   Call(_lateSteps, &Component::OnLateFrame);
   DestroyPending();
@@ -96,6 +97,7 @@ void Player::Frame(float seconds) {
   profiler.EndFrame();
   routines.RunEndOfFrame();
   DestroyPending();
+  input.EndFrame();
   DropStopped();
   const auto dead = std::exchange(_graveyard, {});
 }

@@ -15,11 +15,16 @@
 
 #include "engine/asset.h"
 #include "engine/clock.h"
+#include "engine/device.h"
 #include "engine/game_object.h"
 #include "engine/gui.h"
+#include "engine/input.h"
+#include "engine/layers.h"
 #include "engine/preferences.h"
 #include "engine/profiler.h"
 #include "engine/routine.h"
+#include "engine/screen.h"
+#include "engine/tween.h"
 
 namespace engine {
 
@@ -42,9 +47,15 @@ class Player {
 
   Clock clock;
   RoutineScheduler routines;
+  Tweens tweens;
   Preferences preferences;
   Assets assets;
   Gui gui;
+  Screen screen;
+  QualitySettings quality;
+  Input input;
+  Device device;
+  Layers layers;
   Profiler profiler;
   const PlayerOptions options;
 

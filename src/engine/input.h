@@ -1,0 +1,54 @@
+// What the user does with keys, mouse and fingers, as the current frame sees it. Tests and the host play the user
+// between the frames.
+#pragma once
+
+#include <set>
+#include <vector>
+
+#include "engine/math.h"
+
+namespace engine {
+
+enum class Key {
+  F1, F2, F3, F4, F5, F6, F7, F8, F9, F10, F11, F12, Return, LeftControl, Escape, Space,
+  A, B, C, D, E, F, G, H, I, J, K, L, M, N, O, P, Q, R, S, T, U, V, W, X, Y, Z,
+  Digit1, Digit2, Digit3, Digit4,  // of the main row
+  Up, Down, Left, Right, MouseLeft, MouseRight, MouseMiddle
+};
+
+enum class TouchPhase { Began, Moved, Stationary, Ended, Cancelled };
+
+struct Touch {
+  int fingerId = 0;
+  Vector2 position;  // pixels, from the lower left corner
+  TouchPhase phase = TouchPhase::Began;
+};
+
+class Input {
+ public:
+  bool IsHeld(Key key) const { return _held.contains(key); }
+  // In this frame only.
+  bool WentDown(Key key) const { return _down.contains(key); }
+  bool WentUp(Key key) const { return _up.contains(key); }
+
+  void Press(Key key) { if (_held.insert(key).second) _down.insert(key); }
+  void Release(Key key) { if (_held.erase(key)) _up.insert(key); }
+
+  Vector3 mousePosition;  // pixels; z is 0
+
+  // Those that ended leave when the frame is over; the others stand still until they are moved again.
+  std::vector<Touch> touches;
+
+  // Player only.
+  void EndFrame() {
+    _down.clear();
+    _up.clear();
+    std::erase_if(touches, [](const Touch& touch) { return touch.phase >= TouchPhase::Ended; });
+    for (Touch& touch : touches) touch.phase = TouchPhase::Stationary;
+  }
+
+ private:
+  std::set<Key> _held, _down, _up;
+};
+
+}  // namespace engine

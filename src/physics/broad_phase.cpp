@@ -11,14 +11,12 @@ BroadPhase::BroadPhase() {
 
 std::int32_t BroadPhase::CreateProxy(const AABB& aabb, void* userData) {
   const std::int32_t id = _tree.CreateProxy(aabb, userData);
-  ++_proxyCount;
   BufferMove(id);
   return id;
 }
 
 void BroadPhase::DestroyProxy(std::int32_t proxyId) {
   UnBufferMove(proxyId);
-  --_proxyCount;
   _tree.DestroyProxy(proxyId);
 }
 

@@ -10,18 +10,12 @@
 
 namespace physics {
 
-class IAddPairCallback {
- public:
-  virtual ~IAddPairCallback() = default;
-  virtual void AddPairCallback(void* proxyUserDataA, void* proxyUserDataB) = 0;
-};
-
 struct Pair {
   std::int32_t ProxyIdA;
   std::int32_t ProxyIdB;
 };
 
-class BroadPhase final : public ITreeQueryCallback {
+class BroadPhase {
  public:
   static constexpr std::int32_t NullProxy = -1;
 
@@ -38,8 +32,8 @@ class BroadPhase final : public ITreeQueryCallback {
     return CollisionUtils::TestOverlap(_tree.GetFatAABB(proxyIdA), _tree.GetFatAABB(proxyIdB));
   }
 
-  // Reports every pair of a moved proxy. An error from one pair doesn't keep the others from being
-  // reported; the first such error is raised at the end.
+  // Calls AddPairCallback(void* userDataA, void* userDataB) for every pair of a moved proxy. An error from one pair
+  // doesn't keep the others from being reported; the first such error is raised at the end.
   template <class Callback>
   void UpdatePairs(Callback& callback);
 
@@ -48,15 +42,15 @@ class BroadPhase final : public ITreeQueryCallback {
   template <class Callback>
   void RayCast(Callback& callback, const RayCastInput& input) { _tree.RayCast(callback, input); }
 
-  bool QueryCallback(std::int32_t proxyId) override;
-
  private:
+  friend class DynamicTree;
+
+  bool QueryCallback(std::int32_t proxyId);
   void BufferMove(std::int32_t proxyId) { _moveBuffer.push_back(proxyId); }
   void UnBufferMove(std::int32_t proxyId);
   void FindPairs();
 
   DynamicTree _tree;
-  std::int32_t _proxyCount = 0;
   std::vector<std::int32_t> _moveBuffer;
   std::vector<Pair> _pairBuffer;
   std::int32_t _queryProxyId = NullProxy;

@@ -18,7 +18,7 @@ class DefaultContactFilter final : public IContactFilter {
   bool ShouldCollide(Fixture& fixtureA, Fixture& fixtureB) override;
 };
 
-class ContactManager final : public IAddPairCallback {
+class ContactManager {
  public:
   static inline physics::DefaultContactFilter DefaultContactFilter;
 
@@ -40,7 +40,7 @@ class ContactManager final : public IAddPairCallback {
   }
 
   void FindNewContacts() { BroadPhase.UpdatePairs(*this); }
-  void AddPairCallback(void* proxyUserDataA, void* proxyUserDataB) override;
+  void AddPairCallback(void* proxyUserDataA, void* proxyUserDataB);
   void Collide();
   void Destroy(Contact& contact);
   // Drops every contact without reporting it.

@@ -68,7 +68,6 @@ void ContactSolver::Setup(const ContactSolverDef& def) {
     const Manifold& manifold = contact.Manifold;
 
     ContactVelocityConstraint& vc = VelocityConstraints[i];
-    vc.ContactIndex = i;
     vc.IndexA = bodyA.IslandIndex;
     vc.IndexB = bodyB.IslandIndex;
     vc.InvMassA = bodyA.InvMass;

@@ -20,7 +20,6 @@ struct VelocityConstraintPoint {
 struct ContactVelocityConstraint {
   std::int32_t IndexA = 0, IndexB = 0;
   std::int32_t PointCount = 0;
-  std::int32_t ContactIndex = 0;
   FP InvMassA, InvMassB, InvIa, InvIb;
   FVector2 Normal;
   FP Friction, TangentSpeed;

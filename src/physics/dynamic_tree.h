@@ -9,20 +9,6 @@
 
 namespace physics {
 
-class ITreeQueryCallback {
- public:
-  virtual ~ITreeQueryCallback() = default;
-  // False ends the query.
-  virtual bool QueryCallback(std::int32_t proxyId) = 0;
-};
-
-class ITreeRayCastCallback {
- public:
-  virtual ~ITreeRayCastCallback() = default;
-  // Zero ends the cast, a positive value is the new maximum fraction, a negative one changes nothing.
-  virtual FP RayCastCallback(const RayCastInput& input, std::int32_t proxyId) = 0;
-};
-
 struct alignas(64) TreeNode {
   physics::AABB AABB;
   std::int32_t Child1 = 0;
@@ -51,10 +37,13 @@ class DynamicTree {
   bool WasMoved(std::int32_t proxyId) const { return _treeNodes[proxyId].Moved; }
   void ClearMoved(std::int32_t proxyId) { _treeNodes[proxyId].Moved = false; }
 
-  // Not re-entrant: a query from inside a query's callback ends the outer one early.
-  // Templates, so that a final callback class is called directly.
+  // Neither is re-entrant: one called from inside its own callback ends the outer one early.
+
+  // Calls bool QueryCallback(int32 proxyId) for each leaf whose box overlaps; false ends the query.
   template <class Callback>
   void Query(Callback& callback, const AABB& aabb);
+  // Calls FP RayCastCallback(const RayCastInput&, int32 proxyId) for each leaf that the ray may hit. Zero ends the
+  // cast, a positive value is the new maximum fraction, a negative one changes nothing.
   template <class Callback>
   void RayCast(Callback& callback, const RayCastInput& input);
 

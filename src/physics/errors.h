@@ -25,6 +25,11 @@ struct InvalidOperationError : std::logic_error {
   using std::logic_error::logic_error;
 };
 
+// Raised when something needed is missing: a shape, a body, a collide routine for two kinds of shapes.
+struct NullReferenceError : std::logic_error {
+  using std::logic_error::logic_error;
+};
+
 struct NotSupportedError : std::logic_error {
   using std::logic_error::logic_error;
 };

@@ -63,7 +63,8 @@ void Fixture::Refilter() {
     if (contact.FixtureA == this || contact.FixtureB == this) contact.FlagForFiltering();
   }
   if (!_body->World()) return;
-  for (std::int32_t i = 0; i < _proxyCount; ++i) _body->World()->ContactManager.BroadPhase.TouchProxy(_proxies[i].ProxyId);
+  BroadPhase& broadPhase = _body->World()->ContactManager.BroadPhase;
+  for (std::int32_t i = 0; i < _proxyCount; ++i) broadPhase.TouchProxy(_proxies[i].ProxyId);
 }
 
 void Fixture::SetIsSensor(bool value) {

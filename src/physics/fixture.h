@@ -5,7 +5,6 @@
 #include <any>
 #include <cstdint>
 #include <memory>
-#include <stdexcept>
 #include <vector>
 
 #include "physics/aabb.h"
@@ -16,11 +15,6 @@ namespace physics {
 class Body;
 class BroadPhase;
 class Fixture;
-
-// Raised when something needed is missing: a shape, a body, a collide routine for two kinds of shapes.
-struct NullReferenceError : std::logic_error {
-  using std::logic_error::logic_error;
-};
 
 struct Filter {
   // Fixtures of the same group, unless 0, always collide when it is positive and never when it is negative.

@@ -1,7 +1,6 @@
 #include "physics/island.h"
 
 #include "physics/joint.h"
-#include "physics/stopwatch.h"
 #include "physics/world.h"
 
 namespace physics {
@@ -28,9 +27,7 @@ ContactSolverDef Island::SolverDef(const TimeStep& step) {
   return {step, static_cast<std::int32_t>(Contacts.size()), Contacts.data(), _positions.data(), _velocities.data()};
 }
 
-void Island::Solve(Profile& profile, const TimeStep& step, FVector2 gravity, bool allowSleep,
-                   ContactManager& manager) {
-  Stopwatch stopwatch;
+void Island::Solve(const TimeStep& step, FVector2 gravity, bool allowSleep, ContactManager& manager) {
   const FP h = step.Dt;
   _positions.resize(Bodies.size());
   _velocities.resize(Bodies.size());
@@ -55,14 +52,12 @@ void Island::Solve(Profile& profile, const TimeStep& step, FVector2 gravity, boo
   _contactSolver.InitializeVelocityConstraints();
   if (step.WarmStarting) _contactSolver.WarmStart();
   for (Joint* joint : Joints) joint->InitVelocityConstraints(data);
-  profile.SolveInit += stopwatch.Lap();
 
   for (std::int32_t i = 0; i < step.VelocityIterations; ++i) {
     for (Joint* joint : Joints) joint->SolveVelocityConstraints(data);
     _contactSolver.SolveVelocityConstraints();
   }
   _contactSolver.StoreImpulses();
-  profile.SolveVelocity += stopwatch.Lap();
 
   IntegratePositions(h);
   bool positionSolved = false;
@@ -71,7 +66,6 @@ void Island::Solve(Profile& profile, const TimeStep& step, FVector2 gravity, boo
     for (Joint* joint : Joints) positionSolved &= joint->SolvePositionConstraints(data);
   }
   StoreBodies();
-  profile.SolvePosition += stopwatch.Lap();
 
   Report(manager);
 

@@ -12,7 +12,6 @@ namespace physics {
 
 class ContactManager;
 class Joint;
-struct Profile;
 
 class Island {
  public:
@@ -25,7 +24,7 @@ class Island {
   void Add(Joint& joint) { Joints.push_back(&joint); }
   void Clear();
 
-  void Solve(Profile& profile, const TimeStep& step, FVector2 gravity, bool allowSleep, ContactManager& manager);
+  void Solve(const TimeStep& step, FVector2 gravity, bool allowSleep, ContactManager& manager);
   void SolveTOI(const TimeStep& subStep, std::int32_t toiIndexA, std::int32_t toiIndexB, ContactManager& manager);
 
  private:

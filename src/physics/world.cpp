@@ -216,7 +216,6 @@ void World::Recover() {
 }
 
 void World::Solve(const TimeStep& step) {
-  Profile.SolveInit = Profile.SolveVelocity = Profile.SolvePosition = 0;
   auto& contacts = ContactManager.ContactList;
   for (int slot = _bodies.Before(Touched, _bodies.End()); slot >= 0; slot = _bodies.Before(Touched, slot)) {
     _bodies[slot]->Flags &= ~Body::IslandBit;
@@ -267,7 +266,7 @@ void World::Solve(const TimeStep& step) {
       }
     }
 
-    _solveIsland.Solve(Profile, step, Gravity, _allowSleep, ContactManager);
+    _solveIsland.Solve(step, Gravity, _allowSleep, ContactManager);
     // Static bodies may take part in other islands, too.
     for (Body* body : _solveIsland.Bodies)
       if (body->BodyType() == BodyType::StaticBody) body->Flags &= ~Body::IslandBit;

@@ -21,8 +21,7 @@ namespace physics {
 
 // Milliseconds that the parts of the last step took; the simulation never reads them.
 struct Profile {
-  float Step = 0, Collide = 0, Solve = 0, SolveInit = 0, SolveVelocity = 0, SolvePosition = 0, Broadphase = 0,
-        SolveTOI = 0;
+  float Step = 0, Collide = 0, Solve = 0, Broadphase = 0, SolveTOI = 0;
 };
 
 class World final : public std::enable_shared_from_this<World> {

@@ -16,9 +16,9 @@ namespace {
 
 AABB BoxAt(FP x, FP y, FP half = FP(1)) { return {{x - half, y - half}, {x + half, y + half}}; }
 
-struct Collect final : ITreeQueryCallback {
+struct Collect {
   std::set<int> Found;
-  bool QueryCallback(std::int32_t id) override { return Found.insert(id).second; }
+  bool QueryCallback(std::int32_t id) { return Found.insert(id).second; }
 };
 
 std::set<int> Query(DynamicTree& tree, const AABB& box) {

@@ -141,9 +141,11 @@ inline void Bullets(World& world) {
   Add(world, BodyType::StaticBody, {0, 0}, chain);
   for (int i = 0; i < 8; ++i) {
     Add(world, BodyType::StaticBody, {40 + i * 3, 0}, Edge({0, 0}, {0, 20}));
-    Add(world, BodyType::DynamicBody, {41 + i * 3, 2 + i}, i % 2 ? static_cast<const Shape&>(Circle(Milli(100)))
-                                                                    : static_cast<const Shape&>(Box(Milli(100), Milli(50))),
-        FP::One, [&](BodyDef& body, FixtureDef& fixture) {
+    const CircleShape ball = Circle(Milli(100));
+    const PolygonShape dart = Box(Milli(100), Milli(50));
+    const Shape& shape = i % 2 ? static_cast<const Shape&>(ball) : dart;
+    Add(world, BodyType::DynamicBody, {41 + i * 3, 2 + i}, shape, FP::One,
+        [&](BodyDef& body, FixtureDef& fixture) {
           body.Bullet = true;
           body.LinearVelocity = {i % 3 ? 100 : -110, 5};
           body.AngularVelocity = FP(i);

@@ -130,15 +130,17 @@ std::string CallerPrefix(const std::source_location& where) {
   return *where.function_name() ? CallerName(where.function_name()) + "(): " : std::string();
 }
 
-// From the frame that `caller` returns to (all frames when it is not among them) outwards. A frame whose name the
-// program doesn't export still shows its place in the module, as symbol tools take it.
-std::string StackText(const void* caller) {
+// From the frame that `caller` returns to (all frames when it is not among them) outwards. That first one goes by the
+// name it gave; the others need not have one that the program exports, and still show their place in the module, as
+// symbol tools take it.
+std::string StackText(const void* caller, const std::source_location& where) {
   void* frames[256];
   const auto end = frames + backtrace(frames, int(std::size(frames)));
   auto frame = std::find(frames, end, caller);
-  if (frame == end) frame = frames;
-  std::string text;
-  for (; frame != end; ++frame) {
+  const bool isCaller = frame != end;
+  if (!isCaller) frame = frames;
+  std::string text, name = isCaller ? CallerName(where.function_name()) : "";
+  for (; frame != end; ++frame, name.clear()) {
     const char* const call = static_cast<const char*>(*frame) - 1;
     Dl_info info{};
     if (!dladdr(call, &info) || !info.dli_fname) {
@@ -150,9 +152,8 @@ std::string StackText(const void* caller) {
     const char* const slash = std::strrchr(info.dli_fname, '/');
     char offset[32];
     std::snprintf(offset, sizeof offset, "+0x%tx)\n", call - static_cast<const char*>(info.dli_fbase));
-    text += "  at ";
-    if (info.dli_sname) text += Demangle(info.dli_sname) + " ";
-    text.append("(").append(slash ? slash + 1 : info.dli_fname).append(offset);
+    if (name.empty() && info.dli_sname) name = Demangle(info.dli_sname);
+    text.append("  at ").append(name).append(name.empty() ? "(" : " (").append(slash ? slash + 1 : info.dli_fname).append(offset);
   }
   return text;
 }
@@ -311,7 +312,7 @@ void BaseLogger::MakeEntry(LogLevel level, const LogText& message, FormatValues 
   if (hasPrefix && showStack) entry += CallerPrefix(message.where);
   entry += LoggerStringFormat(message.value, argv);
   if (!hasPrefix) entry += "\n";
-  if (!hasPrefix && showStack) entry += StackText(caller);
+  if (!hasPrefix && showStack) entry += StackText(caller, message.where);
   if (level == LogLevel::NONE) Log(entry, LogLevel::INFO, false);
   else Log(entry, level, true);
 }
@@ -434,7 +435,9 @@ void BaseLogger::ProcessExceptionReport(const std::string& text, const std::stri
 
 std::string BaseLogger::GetStackInfo(std::source_location where) { return CallerPrefix(where); }
 
-[[gnu::noinline]] std::string BaseLogger::GetStacksInfo() { return StackText(__builtin_return_address(0)); }
+[[gnu::noinline]] std::string BaseLogger::GetStacksInfo(std::source_location where) {
+  return StackText(__builtin_return_address(0), where);
+}
 
 BaseLogger::NoStack::NoStack() { ++thisThread.noStack; }
 BaseLogger::NoStack::~NoStack() { --thisThread.noStack; }

@@ -106,7 +106,7 @@ class BaseLogger {
 
   // "Class.Method(): " of the calling code, and its call stack, a line a frame.
   static std::string GetStackInfo(std::source_location where = std::source_location::current());
-  static std::string GetStacksInfo();
+  static std::string GetStacksInfo(std::source_location where = std::source_location::current());
 
   // While one lives, entries of this thread come without caller and stack.
   class NoStack {

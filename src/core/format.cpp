@@ -250,6 +250,7 @@ void FormatValue::AppendException(const void* object, std::string& out) {
 void FormatValue::AppendTo(std::string& out, std::string_view format) const {
   std::visit([&]<class T>(const T& value) {
     if constexpr (std::same_as<T, bool>) out += value ? "True" : "False";
+    else if constexpr (std::same_as<T, char>) out += value;
     else if constexpr (std::is_arithmetic_v<T>) AppendNumber(out, value, format);
     else if constexpr (std::same_as<T, std::string_view>) out += value;
     else if constexpr (std::same_as<T, DateTime>) out += FormatDate(value, format.empty() ? "yyyy-MM-dd HH:mm:ss" : format);

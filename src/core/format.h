@@ -41,6 +41,13 @@ template <class T>
 concept HasTextForm = HasToStringMember<T> || HasToStringFunction<T> || std::derived_from<T, std::exception> ||
                       std::same_as<T, std::filesystem::path>;
 
+// Outside the class below, whose own `ToString` would hide the others.
+template <HasTextForm T>
+void AppendText(const void* value, std::string& out) {
+  if constexpr (HasToStringMember<T>) out += static_cast<const T*>(value)->ToString();
+  else out += ToString(*static_cast<const T*>(value));
+}
+
 class FormatValue {
  public:
   // None: an empty text.
@@ -49,9 +56,7 @@ class FormatValue {
 
   template <class T> requires std::is_arithmetic_v<T>
   FormatValue(const T& value) {
-    if constexpr (std::same_as<T, bool>) _value = value;
-    else if constexpr (std::same_as<T, char>) _value = std::string_view(&value, 1);
-    else if constexpr (std::same_as<T, float>) _value = value;
+    if constexpr (std::same_as<T, bool> || std::same_as<T, char> || std::same_as<T, float>) _value = value;
     else if constexpr (std::floating_point<T>) _value = double(value);
     else if constexpr (std::unsigned_integral<T>) _value = uint64_t(value);
     else if constexpr (sizeof(T) <= 4) _value = int32_t(value);
@@ -64,10 +69,8 @@ class FormatValue {
 
   template <class T> requires HasTextForm<T>
   FormatValue(const T& value) {
-    if constexpr (HasToStringMember<T>)
-      _value = Other{&value, [](const void* it, std::string& out) { out += static_cast<const T*>(it)->ToString(); }};
-    else if constexpr (HasToStringFunction<T>)
-      _value = Other{&value, [](const void* it, std::string& out) { out += ToString(*static_cast<const T*>(it)); }};
+    if constexpr (HasToStringMember<T> || HasToStringFunction<T>)
+      _value = Other{&value, &AppendText<T>};
     else if constexpr (std::derived_from<T, std::exception>)
       _value = Other{static_cast<const std::exception*>(&value), &AppendException};
     else
@@ -90,7 +93,8 @@ class FormatValue {
   };
   static void AppendException(const void* exception, std::string& out);
 
-  std::variant<std::monostate, bool, int32_t, int64_t, uint64_t, float, double, std::string_view, DateTime, Other> _value;
+  std::variant<std::monostate, bool, char, int32_t, int64_t, uint64_t, float, double, std::string_view, DateTime, Other>
+      _value;
 };
 
 using FormatValues = std::span<const FormatValue>;

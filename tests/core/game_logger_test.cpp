@@ -1,0 +1,66 @@
+#include "core/game_logger.h"
+
+#include <thread>
+
+#include "support/logged_game.h"
+
+using namespace core;
+
+namespace {
+int Count(const std::string& text, std::string_view part) {
+  int count = 0;
+  for (size_t at = text.find(part); at != text.npos; at = text.find(part, at + 1)) ++count;
+  return count;
+}
+}  // namespace
+
+TEST(GameLogger, WritesAgainOnlyAfterTenOthers) {
+  LoggedGame game;
+  GameLogger::SetShowStackState(false);
+  int called = 0;
+  GameLogger::RegisterLogMsgCallBack([&](const std::string&, LogLevel) { ++called; });
+  for (int i = 0; i < 3; ++i) GameLogger::Warning("first");
+  EXPECT_EQ(called, 3);
+  for (int i = 0; i < 9; ++i) GameLogger::Info("other {0}", i);
+  GameLogger::Warning("first");  // still among the ten
+  EXPECT_EQ(Count(game.LogFile(), "first"), 1);
+  GameLogger::Info("the tenth");
+  GameLogger::Warning("first");
+  EXPECT_EQ(Count(game.LogFile(), "first"), 2);
+
+  GameLogger::SetFilterState(false);
+  GameLogger::Warning("first");
+  EXPECT_EQ(Count(game.LogFile(), "first"), 3);
+}
+
+TEST(GameLogger, NoStackHoldsForTheThreadThatAskedForIt) {
+  LoggedGame game;
+  std::vector<std::string> heard;
+  bool asked = false;
+  GameLogger::RegisterLogMsgCallBack([&](const std::string& entry, LogLevel) {
+    heard.push_back(entry);
+    if (!std::exchange(asked, true)) std::thread([] { GameLogger::ArrayDebug(std::vector{1, 2, 3}); }).join();
+  });
+  GameLogger::WarningNoStack("bare {0}", 1);
+  GameLogger::SNError("dressed");
+  ASSERT_EQ(heard.size(), 3u);
+  EXPECT_EQ(heard[0], " [WARNING]: bare 1");
+  EXPECT_TRUE(heard[1].starts_with(" [DEBUG]: ") && heard[1].ends_with("(): Array: 1, 2, 3")) << heard[1];
+  EXPECT_TRUE(heard[2].starts_with(" [WARNING]: ") && heard[2].ends_with("(): dressed")) << heard[2];
+}
+
+TEST(GameLogger, TestsAndAssertions) {
+  LoggedGame game;
+  GameLogger::SetShowStackState(false);
+  std::vector<std::string> heard;
+  GameLogger::RegisterLogMsgCallBack([&](const std::string& entry, LogLevel) { heard.push_back(entry); });
+  GameLogger::Test(true, "fine");
+  GameLogger::Test(false);
+  GameLogger::Test(false, "{{{0}}}", 1);
+  GameLogger::Assert(false, "value {0}", 5);
+  GameLogger::Except(std::invalid_argument("bad"));
+  GameLogger::SetLogLevels(60);
+  GameLogger::Test(false, "disabled");
+  EXPECT_EQ(heard, (std::vector<std::string>{" [DEBUG]: Test comparison not pass!! #", " [DEBUG]: Test {1} #",
+                                             " [ERROR]: Assert value 5 #\n", " [EXCEPT]: std::invalid_argument: bad\n"}));
+}

@@ -1,0 +1,24 @@
+// A game whose logger starts afresh, with its file below the game's own folder.
+#pragma once
+
+#include <fstream>
+#include <sstream>
+
+#include "core/game_logger.h"
+#include "support/game_fixture.h"
+
+class LoggedGame : public GameFixture {
+ public:
+  LoggedGame() { core::GameLogger::ResetForTests(); }
+  ~LoggedGame() { core::GameLogger::ResetForTests(); }
+
+  std::string LogFile() const {
+    const auto path = core::BaseLogger::GetLogFilePath();
+    return path ? ReadFile(*path) : "";
+  }
+  static std::string ReadFile(const std::string& path) {
+    std::ostringstream text;
+    text << std::ifstream(path, std::ios::binary).rdbuf();
+    return text.str();
+  }
+};

@@ -10,6 +10,10 @@ void BindCore(lua::Registry& registry) {
   BindFiles(registry);
   BindTime(registry);
   BindKernelData(registry);
+  BindDefinitions(registry);
+  BindPlatform(registry);
+  BindScriptExtensions(registry);
+  BindTransformUtils(registry);
 }
 
 }  // namespace core

@@ -15,5 +15,9 @@ void BindLogging(lua::Registry& registry);
 void BindFiles(lua::Registry& registry);
 void BindTime(lua::Registry& registry);
 void BindKernelData(lua::Registry& registry);
+void BindDefinitions(lua::Registry& registry);
+void BindPlatform(lua::Registry& registry);
+void BindScriptExtensions(lua::Registry& registry);
+void BindTransformUtils(lua::Registry& registry);
 
 }  // namespace core

@@ -1,10 +1,11 @@
-// Texts as values: a number or a flag that can't be read is zero or false.
+// Texts as values: decimal numbers, and true or false in any letter case.
 #pragma once
 
 #include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <concepts>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -12,30 +13,34 @@ namespace core {
 
 class PrimitiveExtensions {
  public:
-  // T is a text, a float, an int or a bool; other types have no text form and give their empty value.
+  // None when the text says no such value.
   template <class T>
-  static T ConvertToType(std::string_view input) {
-    if constexpr (std::same_as<T, std::string>) {
-      return std::string(input);
-    } else if constexpr (std::same_as<T, bool>) {
-      return std::ranges::equal(Trimmed(input), std::string_view("true"), {}, [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
-    } else if constexpr (std::same_as<T, float> || std::same_as<T, int>) {
-      input = Trimmed(input);
+  static std::optional<T> Parse(std::string_view input) {
+    constexpr std::string_view space = " \t\n\v\f\r";
+    const size_t first = input.find_first_not_of(space);
+    if (first == input.npos) return std::nullopt;
+    input = input.substr(first, input.find_last_not_of(space) + 1 - first);
+    if constexpr (std::same_as<T, bool>) {
+      const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; };
+      for (const bool value : {true, false})
+        if (std::ranges::equal(input, std::string_view(value ? "true" : "false"), {}, lower)) return value;
+      return std::nullopt;
+    } else {
       if (input.size() > 1 && input[0] == '+' && input[1] != '-') input.remove_prefix(1);
       T value{};
       const auto [end, error] = std::from_chars(input.data(), input.data() + input.size(), value);
-      const bool whole = error == std::errc() && end == input.data() + input.size();
-      return whole && std::isfinite(float(value)) ? value : T{};
-    } else {
-      return T{};
+      if (error != std::errc() || end != input.data() + input.size() || !std::isfinite(double(value))) return std::nullopt;
+      return value;
     }
   }
 
- private:
-  static std::string_view Trimmed(std::string_view text) {
-    constexpr std::string_view space = " \t\n\v\f\r";
-    const size_t first = text.find_first_not_of(space);
-    return first == text.npos ? std::string_view() : text.substr(first, text.find_last_not_of(space) + 1 - first);
+  // T is a text, a float, an int or a bool; what can't be read is zero or false. Other types have no text form and give
+  // their empty value.
+  template <class T>
+  static T ConvertToType(std::string_view input) {
+    if constexpr (std::same_as<T, std::string>) return std::string(input);
+    else if constexpr (std::same_as<T, bool> || std::same_as<T, float> || std::same_as<T, int>) return Parse<T>(input).value_or(T{});
+    else return T{};
   }
 };
 

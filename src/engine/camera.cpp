@@ -1,10 +1,13 @@
 #include "engine/camera.h"
 
-#include "engine/transform.h"
+#include "engine/player.h"
 
 namespace engine {
 
-static Vector2 ScreenSize() { return {1080, 2400}; }
+static Vector2 ScreenSize() {
+  const Screen& screen = Player::Current().screen;
+  return {float(screen.width), float(screen.height)};
+}
 
 Vector2 Camera::Extent(float distance) const {
   const Vector2 screen = ScreenSize();

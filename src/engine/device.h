@@ -13,7 +13,8 @@ struct Device {
   std::map<std::string, std::string, std::less<>> facts{
       {"deviceModel", "Headless"},       {"deviceName", "player"},  {"operatingSystem", "Linux"},
       {"processorType", "generic"},      {"processorCount", "1"},   {"systemMemorySize", "4096"},
-      {"graphicsDeviceName", "none"},    {"graphicsMemorySize", "0"}};
+      {"graphicsDeviceName", "none"},    {"graphicsMemorySize", "0"}, {"graphicsDeviceVersion", "none"},
+      {"graphicsDeviceType", "Null"},    {"deviceUniqueIdentifier", "player"}};
 
   std::set<std::string, std::less<>> permissions;  // granted, by the platform's names
   bool userAgrees = true;                          // to requests to come

@@ -2,6 +2,8 @@
 // and changes them. Nothing is shown.
 #pragma once
 
+#include <limits>
+
 #include "engine/math.h"
 #include "engine/ref.h"
 
@@ -30,6 +32,7 @@ struct QualitySettings {
   int textureMipmapLimit = 0;    // finest levels left out
   float lodBias = 1;
   int antiAliasing = 0;          // samples
+  int maximumShaderLod = std::numeric_limits<int>::max();
   AnyRef renderPipeline;
 };
 

@@ -1,0 +1,30 @@
+// The device's key-value store as game code and scripts see it. What is set outlives the process once it is saved.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "engine/player.h"
+
+namespace core {
+
+class PreferenceStore {
+ public:
+  static void SetInt(std::string key, int value) { Store().SetInt(std::move(key), value); }
+  static int GetInt(std::string_view key, int defaultValue = 0) { return Store().GetInt(key, defaultValue); }
+  static void SetString(std::string key, std::string value) { Store().SetString(std::move(key), std::move(value)); }
+  static std::string GetString(std::string_view key, std::string defaultValue = {}) {
+    return Store().GetString(key, std::move(defaultValue));
+  }
+  static void SetFloat(std::string key, float value) { Store().SetFloat(std::move(key), value); }
+  static float GetFloat(std::string_view key, float defaultValue = 0) { return Store().GetFloat(key, defaultValue); }
+  static void DeleteKey(std::string_view key) { Store().DeleteKey(key); }
+  static bool HasKey(std::string_view key) { return Store().HasKey(key); }
+  static void DeleteAll() { Store().DeleteAll(); }
+  static void Save() { Store().Save(); }
+
+ private:
+  static engine::Preferences& Store() { return engine::Player::Current().preferences; }
+};
+
+}  // namespace core

@@ -1,0 +1,26 @@
+// The engine's quality settings for game code and scripts, which choose them by the strength of the device.
+#pragma once
+
+#include "engine/player.h"
+
+namespace core {
+
+class QualitySettingsUtils {
+ public:
+  static void SetSkinWeight(int val) { Settings().skinWeights = val; }
+  static void SetAnisotropicFiltering(int val) { Settings().anisotropicFiltering = val; }
+  static void SetTextureQuality(int val) { Settings().textureMipmapLimit = val; }
+
+  static float lodBias() { return Settings().lodBias; }
+  static void SetLodBias(float value) { Settings().lodBias = value; }
+  static int antiAliasing() { return Settings().antiAliasing; }
+  static void SetAntiAliasing(int value) { Settings().antiAliasing = value; }
+  // The settings object of the render pipeline, or none.
+  static engine::Object* renderPipeline() { return Settings().renderPipeline.Target(); }
+  static void SetRenderPipeline(engine::Object* value) { Settings().renderPipeline = value; }
+
+ private:
+  static engine::QualitySettings& Settings() { return engine::Player::Current().quality; }
+};
+
+}  // namespace core

@@ -1,0 +1,118 @@
+#include "core/platform_utils.h"
+
+#include "core/auto_rotate.h"
+#include "core/permission_utils.h"
+#include "core/quality_settings_utils.h"
+#include "core/shader_utils.h"
+#include "support/scripted_game.h"
+
+using namespace core;
+
+namespace {
+
+struct Platform : testing::Test {
+  ScriptedGame game;
+  Platform() { game.Run("P = Plugins.Utils.PlatformUtils  S = Plugins.Utils.PreferenceStore  Q = Plugins.Utils.QualitySettingsUtils"); }
+  // Gives the script the object under the name.
+  void Show(const char* name, engine::Object& object) {
+    game.Scripts().DoString<lua::Function>("return function(name, o) _G[name] = o end").Call(name, &object);
+  }
+  void Expect(std::initializer_list<std::pair<const char*, const char*>> cases) {
+    for (const auto& [expression, expected] : cases) {
+      const std::string answer = game.Eval(expression);
+      EXPECT_NE(answer.find(expected), answer.npos) << expression << " -> " << answer;
+    }
+  }
+};
+
+TEST_F(Platform, TellsAndSetsWhatScriptsNeed) {
+  Expect({{"P.GetPlatform(), P.GetPixelRatio(), P.IsMobileBrowser(), P.HasMicrophonePermission()", "android 1 false false"}});
+  game.player.device.permissions.insert("android.permission.RECORD_AUDIO");
+  game.player.screen.fullScreen = false;
+  Expect({{"P.HasMicrophonePermission()", "true"}});
+  game.Run("P.SetResolution(720, 1600)  P.SetFPS(30)  P.SetPixelRatio(2)");
+  EXPECT_EQ(game.player.screen.width, 720);
+  EXPECT_FALSE(game.player.screen.fullScreen);
+  EXPECT_EQ(game.player.screen.targetFrameRate, 30);
+  game.Run("P.SetResolution(1080, 2400, true)");
+  EXPECT_TRUE(game.player.screen.fullScreen);
+}
+
+TEST_F(Platform, ReachesPropertiesByName) {
+  auto& rotor = engine::GameObject::Create("rotor").AddComponent<AutoRotate>();
+  Show("rotor", rotor);
+  Show("object", rotor.Owner());
+  game.player.device.facts["deviceModel"] = "X1";
+  game.Run("t = {}");
+  Expect({
+      {"P.ProcTask('GetSystemInfo', 'deviceModel'), P.ProcTask('GetSystemInfo', 'colour')", "X1 nil"},
+      {"P.ProcTask('SetPropertyValue', 'QualitySettings|lodBias', nil, 0.1)", "nil"},
+      {"P.ProcTask('GetPropertyValue', 'QualitySettings|lodBias', nil, t), t.res == Q.lodBias, type(t.res)", "0.1 true number"},
+      {"P.ProcTask('SetPropertyValue', 'QualitySettings|antiAliasing', nil, '4'), Q.antiAliasing", "nil 4"},
+      {"P.ProcTask('GetInstancePropertyValue', 'speed', rotor, nil)", "90"},
+      {"P.ProcTask('SetInstancePropertyValue', 'need_rotate', rotor, 'False')", "nil"},
+      {"P.ProcTask('GetInstancePropertyValue', 'need_rotate', rotor, t), t.res", "False false"},
+      {"P.ProcTask('GetInstancePropertyValue', 'position', rotor.transform, t), t.res.z", "(0, 0, 0) 0"},
+      {"P.ProcTask('Format', 'c:')", "nil"},
+      {"P.ProcTask('GetPropertyValue', 'Nothing|x')", "Type 'Nothing' does not exist."},
+      {"P.ProcTask('GetPropertyValue', 'Time|x')", "Property 'x' does not exist."},
+      {"P.ProcTask('GetPropertyValue', 'Time')", "Property '' does not exist."},
+      {"P.ProcTask('GetInstancePropertyValue', 'x', rotor)", "Property 'x' does not exist on type 'AutoRotate'."},
+      {"P.ProcTask('GetInstancePropertyValue', 'x', object)", "does not exist on type 'engine::GameObject'."},
+      {"P.ProcTask('SetInstancePropertyValue', 'speed', rotor, 'fast')", "Cannot convert 'fast' to type 'float'."},
+      {"P.ProcTask('SetPropertyValue', 'QualitySettings|antiAliasing', nil, 1e20)", "Cannot convert '1e+20' to type 'int'."},
+      {"P.ProcTask('GetInstancePropertyValue', 'speed', nil)", "missing argument: obj"},
+  });
+  EXPECT_EQ(rotor.speed, 90);
+  EXPECT_EQ(game.player.quality.antiAliasing, 4);
+  engine::GameObject::DestroyNow(&rotor.Owner());
+  Expect({{"P.ProcTask('GetInstancePropertyValue', 'speed', rotor)", "missing argument: obj"}});
+}
+
+TEST_F(Platform, KeepsPreferences) {
+  game.Run("S.SetInt('i', 5)  S.SetFloat('f', 0.5)  S.SetString('s', 'x')  S.Save()");
+  Expect({
+      {"S.GetInt('i'), S.GetFloat('f'), S.GetString('s'), S.HasKey('s')", "5 0.5 x true"},
+      {"S.GetInt('?'), S.GetFloat('?'), '[' .. S.GetString('?') .. ']'", "0 0 []"},
+      {"S.GetInt('?', 7), S.GetFloat('?', 1.5), S.GetString('?', 'none')", "7 1.5 none"},
+      {"S.DeleteKey('i'), S.HasKey('i')", "false"},
+  });
+}
+
+TEST_F(Platform, HandsOutQualityAndShaders) {
+  auto& pipeline = engine::Assets::Create<engine::TextAsset>("pipeline");
+  Show("pipeline", pipeline);
+  game.Run("Q.SetSkinWeight(2)  Q.SetAnisotropicFiltering(0)  Q.SetTextureQuality(1)  Q.lodBias = 0.7  Q.antiAliasing = 2  Q.renderPipeline = pipeline");
+  const auto& quality = game.player.quality;
+  EXPECT_EQ(quality.skinWeights * 100 + quality.anisotropicFiltering * 10 + quality.textureMipmapLimit, 201);
+  EXPECT_EQ(quality.lodBias, 0.7f);
+  EXPECT_EQ(quality.antiAliasing, 2);
+  Expect({{"Q.renderPipeline == pipeline", "true"}});
+
+  auto& lit = engine::Assets::Create<engine::Shader>("Lit");
+  static engine::Shader* fromBundle = &engine::Assets::Create<engine::Shader>("Lit (bundle)");
+  Show("lit", lit);
+  Expect({{"Plugins.Utils.ShaderUtils.Find('Lit') == lit, Plugins.Utils.ShaderUtils.Find('?')", "true nil"}});
+  ShaderUtils::SetShaderFind([](const std::string&) { return fromBundle; });
+  EXPECT_EQ(ShaderUtils::Find("Lit"), fromBundle);
+  ShaderUtils::SetShaderFind({});
+  EXPECT_EQ(ShaderUtils::Find("Lit"), &lit);
+}
+
+TEST_F(Platform, AsksTheUserForPermission) {
+  game.Run("U = GameEngine.Utils.PermissionUtils  answers = {}");
+  const auto ask = "U.RequestUserPermission('camera', function(yes) answers[#answers + 1] = tostring(yes) end)";
+  game.player.device.userAgrees = false;
+  game.Run(ask);
+  Expect({{"#answers, U.HasUserPermission('camera'), U.New() ~= nil", "0 false true"}});
+  game.Frames(1);
+  game.player.device.userAgrees = true;
+  game.Run(ask);
+  game.Run("U.RequestUserPermission('microphone', nil)");
+  game.Frames(1);
+  Expect({{"table.concat(answers, ' '), U.HasUserPermission('camera'), U.HasUserPermission('microphone')", "false true true true"}});
+  EXPECT_TRUE(game.console.Has("权限被拒绝: camera"));
+  EXPECT_TRUE(game.console.Has("权限已授予: camera"));
+}
+
+}  // namespace

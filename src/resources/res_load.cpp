@@ -98,11 +98,14 @@ Routine ABResLoad::LoadThroughMemory(std::string md5, std::string url, Ref<Objec
 }
 
 Routine ABResCacheLoad::LoadLocal(std::string path, Ref<Object>& loaded) {
-  co_await LoadFrom(std::make_shared<engine::LocalRequest>(ResManagerConfig::GetResURI(path)), loaded);
+  const auto request = std::make_shared<engine::LocalRequest>(ResManagerConfig::GetResURI(path));
+  co_await LoadFrom(request, loaded);
 }
 
 Routine ABResCacheLoad::LoadMoved(std::string /*file*/, std::string url, Ref<Object>& loaded) {
-  co_await LoadFrom(std::make_shared<HttpRequest>(engine::HttpOptions{.url = url}), loaded);
+  // Not inside the wait: the compiler would destroy the options twice.
+  const auto request = std::make_shared<HttpRequest>(engine::HttpOptions{.url = url});
+  co_await LoadFrom(request, loaded);
 }
 
 Routine ABResCacheLoad::LoadFrom(std::shared_ptr<engine::Request> request, Ref<Object>& loaded) {

@@ -1,0 +1,108 @@
+// A logged game with a content server and version lists: what a test offers is in the server list and on the server, and
+// loads find it. Game time passes only where a test lets it, while real transfers take the time that they need.
+#pragma once
+
+#include <chrono>
+#include <optional>
+#include <string>
+#include <thread>
+
+#include "core/coroutine_helper.h"
+#include "core/md5_hash.h"
+#include "core/path_utils.h"
+#include "engine/asset_bundle.h"
+#include "engine/bundle_writer.h"
+#include "engine/file_io.h"
+#include "resources/res_ctrl.h"
+#include "resources/res_manager.h"
+#include "resources/res_manager_config.h"
+#include "support/content_server.h"
+#include "support/logged_game.h"
+#include "update/driver_config.h"
+#include "update/game_version_mgr.h"
+
+class ResourceGame : public LoggedGame {
+ public:
+  ResourceGame() {
+    core::GameLogger::SetFilterState(false);  // `Settle` counts lines
+    update::DriverConfig::urlList = std::make_unique<update::UrlList>();
+    update::DriverConfig::urlList->updateUrl = server.Url("game");
+    resources::ResCtrl::UpdateUrlPrefix();
+    Lists().InitLocalGameVerionFilePath(InStore("local.txt"));
+    Lists().InitLocalVersion("#version,1,0,0\n");
+  }
+  ~ResourceGame() {
+    resources::ResManager::ReleaseInstance();
+    core::CoroutineHelper::ReleaseInstance();
+    update::GameVersionMgr::ReleaseInstance();
+    update::DriverConfig::urlList.reset();
+    resources::ResManagerConfig::SetUrlPrefix({});
+  }
+
+  ContentServer server;
+
+  static update::GameVersionMgr& Lists() { return update::GameVersionMgr::Instance(); }
+  static std::string InStore(std::string_view path) { return core::PathUtils::GetPDResRealFilePath(path); }
+  static std::string InPackage(std::string_view path) { return core::PathUtils::GetSAResRealFilePath(path); }
+  static bool Exists(const std::string& file) { return std::filesystem::exists(file); }
+
+  // A bundle with one text, which tells it from others.
+  static std::string Bundle(const std::string& text) { return engine::BundleWriter("test").Text("main", text).Bytes(); }
+  static void Write(const std::filesystem::path& file, std::string_view bytes) {
+    std::filesystem::create_directories(file.parent_path());
+    engine::ReplaceFile(file, bytes);
+  }
+
+  // "ui/login.ab" with build number 7 lies at this path of the server.
+  static std::string OnServer(std::string path) { return "game/" + path.insert(path.rfind('.'), "_7"); }
+  void Offer(const std::string& path, const std::string& bytes, int type, std::string md5 = {}) {
+    server.Put(OnServer(path), bytes);
+    if (md5.empty()) md5 = core::MD5Hash::Get(bytes);
+    _serverList += path + "," + md5 + "," + std::to_string(bytes.size()) + ",7," + std::to_string(type) + "\n";
+    Lists().InitServerVersion(_serverList);
+  }
+
+  // Lets real time pass but not the game's, except for the pauses between two tries of a download.
+  bool Settle(const std::function<bool()>& condition) {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+    while (!condition()) {
+      if (std::chrono::steady_clock::now() > end) return false;
+      const bool isPause = console.Count("Download wait begin") > console.Count("Download wait end");
+      if (!isPause) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      player.Frame(isPause ? 0.25f : 0);
+    }
+    return true;
+  }
+
+  // What came of a load: "none", or the bundle's text.
+  struct Load {
+    int calls = 0;
+    engine::Ref<engine::AssetBundle> bundle;
+    std::string Text() const {
+      auto* text = bundle ? bundle->Load<engine::TextAsset>("main") : nullptr;
+      return text ? std::string(text->Bytes()) : "none";
+    }
+  };
+  resources::SimLoadFinished Into(const std::shared_ptr<Load>& load) {
+    return [load](engine::Object* object) {
+      ++load->calls;
+      load->bundle = dynamic_cast<engine::AssetBundle*>(object);
+    };
+  }
+  std::shared_ptr<Load> Begin(const std::string& path) {
+    auto load = std::make_shared<Load>();
+    resources::ResManager::Instance().SimLoadAB(path, Into(load));
+    EXPECT_EQ(load->calls, 0) << path << ": called back inside the call";
+    return load;
+  }
+  std::string Finish(const std::shared_ptr<Load>& load) {
+    EXPECT_TRUE(Settle([&] { return load->calls > 0; }));
+    Frames(3);
+    EXPECT_EQ(load->calls, 1);
+    return load->Text();
+  }
+  std::string LoadText(const std::string& path) { return Finish(Begin(path)); }
+
+ private:
+  std::string _serverList = "#version,1,0,0\n";
+};

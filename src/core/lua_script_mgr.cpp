@@ -43,7 +43,10 @@ void LuaScriptMgr::Init(engine::Callback<void()> func) {
   lua->Use(std::move(types));
   if (func) {
     _registration.Stop();
-    _registration = CoroutineHelper::Instance().StartCoroutine(Register(count, std::move(func)));
+    // With few types the action runs inside this call, and may close, destroy or restart the host.
+    const auto alive = shared_from_this();
+    const auto registration = CoroutineHelper::Instance().StartCoroutine(Register(count, std::move(func)));
+    if (!registration.IsDone()) _registration = registration;
   } else {
     lua->Show(0, count);
     StartAfterBind();

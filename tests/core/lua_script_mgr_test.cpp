@@ -74,6 +74,18 @@ TEST_F(SpreadStart, MayBeginAgainAfterAClose) {
   EXPECT_EQ(started, 10);
 }
 
+TEST_F(SpreadStart, TheActionMayStartAFreshHost) {
+  LuaScriptMgr::bindTypes = &BindMany<0>;  // so few that all happens inside the call
+  LuaScriptMgr::Instance().Start([&] {
+    LuaScriptMgr::SafeDestroy();
+    LuaScriptMgr::bindTypes = Binder(std::make_integer_sequence<int, 45>());
+    LuaScriptMgr::Instance().Start([&] { ++started; });
+  });
+  LuaScriptMgr::SafeDestroy();  // must end the second registration
+  game.Frames(5);
+  EXPECT_EQ(started, 0);
+}
+
 TEST(ScriptHost, ClosedByAScriptEndsAfterTheOutermostCall) {
   ScriptedGame game;
   EXPECT_EQ(game.Eval("LuaScriptMgr.DebugLuaType, (function() LuaScriptMgr.Instance:Close() return 'still running' end)(), "

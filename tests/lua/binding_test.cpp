@@ -42,7 +42,7 @@ enum class Link { Down = 0, Up = 3 };
 struct Tools {
   static inline int volume = 5;
   static inline engine::Callback<void(int)> changed;
-  static inline int Twice(int x) { return 2 * x; }
+  static inline int Twice(int x) { return int(2u * unsigned(x)); }
   static std::string Text(int) { return "number"; }
   static std::string Text2(std::string_view) { return "text"; }
   static std::string Text3(bool, int) { return "flag and number"; }

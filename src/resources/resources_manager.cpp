@@ -1,0 +1,501 @@
+#include "resources/resources_manager.h"
+
+#include <algorithm>
+
+#include "core/coroutine_helper.h"
+#include "core/event_dispatcher.h"
+#include "core/game_logger.h"
+#include "core/lua_script_mgr.h"
+#include "resources/error_text.h"
+#include "resources/res_manager.h"
+
+namespace resources {
+
+using core::GameLogger;
+using engine::Assets;
+using engine::Object;
+using engine::Ref;
+using engine::Routine;
+
+namespace {
+
+std::string Variant(std::string_view path) { return ResManager::Instance().ResPathVariant(path); }
+
+}  // namespace
+
+ResourcesManager& ResourcesManager::instance() {
+  if (!_instance) _instance.reset(new ResourcesManager);
+  return *_instance;
+}
+
+void ResourcesManager::ResetForTests() {
+  _instance.reset();
+  TaskRequest::CancelAll();
+  MAX_LOAD_NUM_SAME_TIME = 5;
+}
+
+ABNode* ResourcesManager::FindNode(const std::string& path) const {
+  const auto found = ab_node_dic.find(path);
+  return found == ab_node_dic.end() ? nullptr : found->second.get();
+}
+
+TaskPtr ResourcesManager::FindTask(const std::string& path) const {
+  const auto found = task_dic.find(path);
+  return found == task_dic.end() ? nullptr : found->second;
+}
+
+const std::shared_ptr<ABNode>& ResourcesManager::GetOrCreateNode(const std::string& path) {
+  NodePtr& node = ab_node_dic[path];
+  if (!node) {
+    node = std::make_shared<ABNode>();
+    node->path = path;
+    ab_nodes.push_back(node);
+  }
+  return node;
+}
+
+// The way from a requested path to where the walk stands.
+struct ResourcesManager::Route {
+  const Route* before;
+  const std::string& path;
+  static bool Has(const Route* route, const std::string& path) {
+    for (; route; route = route->before)
+      if (route->path == path) return true;
+    return false;
+  }
+};
+
+template <class F>
+void ResourcesManager::WalkDepends(const std::string& path, F&& visit, const Route* route) {
+  const auto* depends = resDepender.GetResDepList(path);
+  if (!depends) return;
+  const Route here{route, path};
+  for (const std::string& depend : *depends) {
+    // The table comes from the network: bundles that need each other in a circle must not keep us here.
+    if (Route::Has(&here, depend)) {
+      if (_reportedCircles.insert(depend).second) GameLogger::Error("bundles need each other in a circle: {0}", depend);
+      continue;
+    }
+    WalkDepends(depend, visit, &here);
+    visit(depend, here);
+  }
+}
+
+TaskPtr ResourcesManager::CreateTask(const std::string& path, LoadPriority pri, bool only_ab, const Route* route) {
+  auto task = std::make_shared<Task>();
+  task->path = path;
+  task->pri = pri;
+  task->only_ab = only_ab;
+  if (const auto* depends = resDepender.GetResDepList(path))
+    for (const std::string& depend : *depends)
+      if (depend != path && !Route::Has(route, depend)) task->needs.push_back(depend);
+  // A request of the same path may still wait for its callback: their ids must differ.
+  for (const TaskPtr& answering : _answering)
+    if (answering->path == path) task->detail_id = std::max(task->detail_id, answering->detail_id);
+  task_dic[path] = task;
+  return task;
+}
+
+int32_t ResourcesManager::Load(std::string_view path, lua::Any param, ResLoaded on_loaded, LoadPriority pri, bool only_ab,
+                               bool ignore_unload_ab_on_loaded) {
+  const std::string variant = Variant(path);
+  pri = std::clamp(pri, LoadPriority::Highest, LoadPriority::Lowest);
+  if (CheckResIsReady(variant, only_ab)) {
+    if (!on_loaded) return 0;
+    AddResRef(variant);
+    ABNode& node = *FindNode(variant);
+    node.isServedAsBundle |= only_ab;
+    on_loaded(only_ab ? node.ab.Get() : node.main_asset.Get(), param);
+    return 0;
+  }
+  TaskPtr task = FindTask(variant);
+  if (task) {
+    task->only_ab &= only_ab;
+    AddDependRefs(variant, 1);
+  } else {
+    task = CreateTask(variant, pri, only_ab, nullptr);
+    LoadDepend(variant, pri);
+    waitings.Append(task);
+  }
+  task->details.push_back({task->detail_id, std::move(param), std::move(on_loaded)});
+  task->ignore_unload_ab_on_loaded |= ignore_unload_ab_on_loaded;
+  return task->detail_id++;
+}
+
+void ResourcesManager::LoadDepend(const std::string& path, LoadPriority pri) {
+  WalkDepends(path, [&](const std::string& depend, const Route& route) {
+    if (ABNode* node = FindNode(depend); node && node->ab) {
+      node->AddRef(1);
+      node->AddDenpender(route.path);
+      return;
+    }
+    TaskPtr task = FindTask(depend);
+    if (!task) {
+      task = CreateTask(depend, pri, true, &route);
+      waitings.Append(task);
+    } else if (task->turn && pri < task->pri) {
+      waitings.Remove(*task);
+      task->pri = pri;
+      waitings.Append(task);
+    }
+    AddPendingRef(depend, 1);
+    task->dependers.insert(route.path);
+  });
+}
+
+void ResourcesManager::AddPendingRef(const std::string& path, int32_t count) {
+  if (ABNode* node = FindNode(path)) {
+    if (count > 0) node->AddRef(count);
+    else node->ref_count += count;
+  } else if (const TaskPtr task = FindTask(path)) {
+    task->depend_count += count;
+  }
+}
+
+void ResourcesManager::AddDependRefs(const std::string& path, int32_t count) {
+  WalkDepends(path, [&](const std::string& depend, const Route&) { AddPendingRef(depend, count); });
+}
+
+void ResourcesManager::SimpleLoad(std::string_view path, engine::Callback<void(Object*)> action) {
+  const auto load = [this, action = std::move(action), path = std::string(path)](Object* asset, const lua::Any&) {
+    struct Held {
+      ~Held() { if (manager) manager->DecResRef(path); }
+      ResourcesManager* manager;
+      const std::string& path;
+    } const held{asset ? this : nullptr, path};
+    action(asset);
+  };
+  Load(path, {}, load, LoadPriority::High);
+}
+
+void ResourcesManager::SimpleLoadAB(std::string_view path, engine::Callback<void(Object*)> action) {
+  Load(path, {}, [action = std::move(action)](Object* bundle, const lua::Any&) { action(bundle); }, LoadPriority::High, true);
+}
+
+Object* ResourcesManager::SimpleLoadSync(std::string_view path) { return ResManager::Instance().SimLoadRes(path); }
+
+void ResourcesManager::CancelLoad(std::string_view path, int32_t id) {
+  const std::string variant = Variant(path);
+  const auto cancel = [&](const TaskPtr& task) {
+    if (id <= 0 || !task || task->path != variant) return false;
+    const auto found = std::ranges::find(task->details, id, &TaskDetail::id);
+    if (found == task->details.end()) return false;
+    Withdraw(*task, *found);
+    return true;
+  };
+  if (!std::ranges::any_of(_answering, cancel)) cancel(FindTask(variant));
+}
+
+void ResourcesManager::Withdraw(Task& task, TaskDetail& detail) {
+  detail = {};
+  AddDependRefs(task.path, -1);
+}
+
+bool ResourcesManager::CheckResIsReady(const std::string& path, bool only_ab) const {
+  const ABNode* node = FindNode(path);
+  return node && (only_ab ? bool(node->ab) : bool(node->main_asset));
+}
+
+bool ResourcesManager::ResIsLoading(std::string_view path) const { return task_dic.contains(Variant(path)); }
+
+int32_t ResourcesManager::GetTheResRef(std::string_view path) const {
+  const ABNode* node = FindNode(Variant(path));
+  return node ? node->ref_count : 0;
+}
+
+void ResourcesManager::Update() {
+  while (int64_t(ab_loadings.size() + main_asset_loadings.size()) < MAX_LOAD_NUM_SAME_TIME) {
+    const TaskPtr task = waitings.PopNextTask([this](Task& next) { return FindLacking(next); });
+    if (!task) break;
+    LoadAB(task);
+  }
+  UpdateABLoadings();
+  UpdateMainAssetLoadings();
+  TryStartStepCleanUp();
+  StepCleanUp();
+}
+
+// Goes round from the bundle that was missing last, so that many needs are not all asked again for each that arrives.
+const std::string* ResourcesManager::FindLacking(Task& task) {
+  for (size_t i = 0; i < task.needs.size(); ++i) {
+    const std::string& depend = task.needs[task.lacking];
+    if (const ABNode* node = FindNode(depend); !node || !node->ab) {
+      TaskPtr loading = FindTask(depend);
+      if (!loading) loading = LoadDependAgain(depend, task);
+      loading->dependers.insert(task.path);
+      return &depend;
+    }
+    task.lacking = (task.lacking + 1) % task.needs.size();
+  }
+  return nullptr;
+}
+
+// It was there when it was asked for, and somebody has closed it since. Its references are where they were.
+TaskPtr ResourcesManager::LoadDependAgain(const std::string& path, const Task& depender) {
+  const Route route{nullptr, depender.path};
+  TaskPtr task = CreateTask(path, depender.pri, true, &route);
+  for (const std::string& depend : task->needs)
+    if (ABNode* node = FindNode(depend)) node->AddDenpender(path);
+  waitings.Append(task);
+  return task;
+}
+
+void ResourcesManager::LoadAB(const TaskPtr& task) {
+  ab_loadings.push_back(task);
+  if (const ABNode* node = FindNode(task->path); node && node->ab) {
+    task->is_ab_loaded = true;
+    return;
+  }
+  task->taskRequest = std::make_shared<TaskRequest>(task->path);
+  task->taskRequest->BeginLoadAB();
+}
+
+void ResourcesManager::UpdateABLoadings() {
+  // A copy, since callbacks may clear or advance the list.
+  for (const TaskPtr& task : std::vector(ab_loadings)) {
+    if (!task->is_ab_loaded && !(task->taskRequest && task->taskRequest->isDone())) continue;
+    if (!std::erase(ab_loadings, task)) continue;
+    task->is_ab_loaded = true;
+    OnABLoaded(task);
+  }
+}
+
+void ResourcesManager::OnABLoaded(const TaskPtr& task) {
+  const NodePtr node = GetOrCreateNode(task->path);
+  if (const auto request = std::exchange(task->taskRequest, nullptr)) node->ab = request->GetAB();
+  if (node->ab) waitings.Wake(task->path);
+  if (task->only_ab) OnTaskFinish(task, node->ab.Get());
+  else main_asset_loadings.push_back(task);
+}
+
+void ResourcesManager::UpdateMainAssetLoadings() {
+  for (const TaskPtr& task : std::vector(main_asset_loadings)) {
+    if (std::ranges::find(main_asset_loadings, task) == main_asset_loadings.end() || !LoadMainAsset(task)) continue;
+    std::erase(main_asset_loadings, task);
+    OnTaskFinish(task, task->abRequest ? task->abRequest->asset.Get() : nullptr);
+  }
+}
+
+// True when it has ended.
+bool ResourcesManager::LoadMainAsset(const TaskPtr& task) {
+  GameLogger::Info("load main asset: {0}", task->path);
+  ABNode* node = FindNode(task->path);
+  if (!node || !node->ab) {
+    task->abRequest = nullptr;
+    return true;
+  }
+  if (!task->abRequest) {
+    const auto& names = node->ab->AssetNames();
+    if (names.empty()) return true;
+    task->abRequest = node->ab->LoadAsync(names.back());
+  }
+  if (!task->abRequest->IsDone()) return false;
+  node->main_asset = task->abRequest->asset;
+  return true;
+}
+
+void ResourcesManager::OnTaskFinish(const TaskPtr& task, Object* object) {
+  // Whoever waits for a bundle that can't be had ends with it, and so does who waits for them.
+  std::vector<TaskPtr> ended{task};
+  const Ref<Object> loaded = object;
+  for (size_t i = 0; i < ended.size(); ++i) {
+    const TaskPtr next = ended[i];
+    if (FindTask(next->path) != next) continue;  // a callback has cleared all
+    TakeDependersOfFailed(*next, ended);
+    Answer(next, i == 0 ? loaded : nullptr);
+  }
+}
+
+void ResourcesManager::TakeDependersOfFailed(const Task& task, std::vector<TaskPtr>& failed) {
+  if (const ABNode* node = FindNode(task.path); node && node->ab) return;
+  for (const std::string& path : task.dependers)
+    if (const TaskPtr depender = FindTask(path); depender && depender->turn) {
+      waitings.Remove(*depender);
+      failed.push_back(depender);
+    }
+  waitings.Wake(task.path);  // nobody is left there but entries without meaning
+}
+
+void ResourcesManager::Answer(const TaskPtr& task, Ref<Object> object) {
+  const NodePtr node = GetOrCreateNode(task->path);
+  task_dic.erase(task->path);
+  // Also for a failed load: who placed these references takes them back.
+  if (task->depend_count > 0) node->AddRef(task->depend_count);
+  else node->ref_count += task->depend_count;
+  if (node->ab)
+    for (const std::string& depender : task->dependers) node->AddDenpender(depender);
+
+  _answering.push_back(task);
+  for (size_t i = 0; i < task->details.size(); ++i) {  // callbacks may withdraw those after them
+    if (!task->details[i].id) continue;
+    const TaskDetail detail = std::exchange(task->details[i], {});
+    if (object && detail.on_loaded) {
+      node->AddRef(1);
+      node->isServedAsBundle |= task->only_ab;
+    } else {
+      AddDependRefs(task->path, -1);
+    }
+    try {
+      detail.on_loaded(object.Get(), detail.param);
+    } catch (const std::exception& failure) {
+      GameLogger::Error("ResourcesManager OnTaskFinish error: {0}\n{1}", task->path, ErrorText(failure));
+    }
+  }
+  std::erase(_answering, task);
+
+  if (node->ab && !task->only_ab && !task->ignore_unload_ab_on_loaded && !node->isServedAsBundle && !IsDependedRes(task->path)) {
+    node->ab->Unload(false);
+    node->ab = nullptr;
+  }
+}
+
+bool ResourcesManager::IsABNodeFree(const ABNode& node) const {
+  const auto isNext = [&](const TaskPtr& task) {
+    return task->path == node.path && std::ranges::any_of(task->details, [](const TaskDetail& detail) { return detail.id; });
+  };
+  return node.ref_count <= 0 && !task_dic.contains(node.path) && std::ranges::none_of(_answering, isNext);
+}
+
+void ResourcesManager::AddResRef(std::string_view path) {
+  const auto add = [this](const std::string& bundle) {
+    if (ABNode* node = FindNode(bundle)) node->AddRef(1);
+  };
+  const std::string variant = Variant(path);
+  WalkDepends(variant, [&](const std::string& depend, const Route&) { add(depend); });
+  add(variant);
+}
+
+void ResourcesManager::DecResRef(std::string_view path, bool destroy_right_now) {
+  const std::string variant = Variant(path);
+  WalkDepends(variant, [&](const std::string& depend, const Route&) {
+    if (ABNode* node = FindNode(depend)) node->DecRef();
+  });
+  const auto found = ab_node_dic.find(variant);
+  if (found == ab_node_dic.end()) return;
+  const NodePtr node = found->second;
+  node->DecRef();
+  if (!destroy_right_now || !IsABNodeFree(*node)) return;
+  ab_node_dic.erase(found);
+  std::erase(ab_nodes, node);
+  DestroyABNode(*node);
+}
+
+void ResourcesManager::DestroyABNode(ABNode& node) {
+  const std::string path = node.path;
+  node.Destroy(false);
+  const auto* depends = resDepender.GetResDepList(path);
+  if (!depends) return;
+  for (const std::string& depend : *depends) {
+    ABNode* dependNode = FindNode(depend);
+    const TaskPtr task = FindTask(depend);
+    if (dependNode) dependNode->DelDenpender(path);
+    if (task) task->dependers.erase(path);
+    if (!dependNode && !task) GameLogger::Error("销毁AB的时候，依赖AB节点并不存在：{0}，{1}", path, depend);
+  }
+}
+
+void ResourcesManager::TryStartStepCleanUp() {
+  if (in_step_clean_up || ab_nodes.empty()) return;
+  const float now = ABNode::Now();
+  if (now - last_check_start_step_clean_up_time < STEP_CLEAN_UP_INTERVAL) return;
+  in_step_clean_up = true;
+  last_check_index = int32_t(ab_nodes.size()) - 1;
+  last_check_start_step_clean_up_time = now;
+}
+
+void ResourcesManager::StepCleanUp() {
+  if (!in_step_clean_up) return;
+  const float now = ABNode::Now();
+  int32_t index = std::min(last_check_index, int32_t(ab_nodes.size()) - 1);
+  const int32_t last = std::max(index - CHECK_NUM_PER_STEP, 0);
+  for (int32_t destroyed = 0; index >= last && destroyed < MAX_DEL_NUM_PER_STEP; --index) {
+    const NodePtr node = ab_nodes[size_t(index)];
+    if (!IsABNodeFree(*node) || now - node->request_time < NODE_EXPIRE_TIME) continue;
+    ab_node_dic.erase(node->path);
+    ab_nodes.erase(ab_nodes.begin() + index);
+    DestroyABNode(*node);
+    ++cumulative_clear_count;
+    ++destroyed;
+  }
+  last_check_index = index;
+  in_step_clean_up = index >= 0;
+}
+
+int32_t ResourcesManager::ClearFreeABNodes() {
+  int32_t count = 0;
+  for (auto node = ab_nodes.rbegin(); node != ab_nodes.rend(); ++node) {
+    if (!IsABNodeFree(**node)) continue;
+    ab_node_dic.erase((*node)->path);
+    DestroyABNode(**node);
+    node->reset();
+    ++count;
+  }
+  std::erase(ab_nodes, nullptr);
+  return count;
+}
+
+void ResourcesManager::CleanUp() {
+  ClearFreeABNodes();
+  Assets::UnloadUnused();
+}
+
+Routine ResourcesManager::CleanUpAsync() {
+  ClearFreeABNodes();
+  co_await Assets::UnloadUnused();
+}
+
+void ResourcesManager::ClearAll() {
+  ClearAllTask();
+  ClearAllABNodes();
+  Assets::UnloadUnused();
+}
+
+Routine ResourcesManager::ClearAllAsync() {
+  ClearAllTask();
+  ClearAllABNodes();
+  co_await Assets::UnloadUnused();
+}
+
+void ResourcesManager::ClearAllTask() {
+  waitings.Clear();
+  // Cancelled, or their bundles would stay open with nobody to close them.
+  for (const TaskPtr& task : std::exchange(ab_loadings, {}))
+    if (task->taskRequest) task->taskRequest->CancelLoadAB();
+  main_asset_loadings.clear();
+  for (const TaskPtr& task : _answering) task->details.clear();
+  task_dic.clear();
+}
+
+void ResourcesManager::ClearAllABNodes() {
+  ab_node_dic.clear();
+  for (const NodePtr& node : std::exchange(ab_nodes, {})) node->Destroy(true);
+}
+
+Routine ResourcesManager::ClearAllTaskAsync(float maxWaitTime) {
+  for (const auto& [path, task] : task_dic)
+    for (TaskDetail& detail : task->details)
+      if (detail.id) Withdraw(*task, detail);
+  co_await TaskRequest::WaitForAllTREnd(maxWaitTime);
+  TaskRequest::CancelAll();
+  co_await engine::NextFrame{};
+}
+
+void ResourcesManager::ReqGC() {
+  const float now = ABNode::Now();
+  const bool full_gc = now - last_gc_time > 60;
+  if (full_gc) last_gc_time = now;
+  core::CoroutineHelper::Instance().StartCoroutine(DoGC(full_gc));
+}
+
+Routine ResourcesManager::DoGC(bool full_gc) {
+  core::LuaScriptMgr::Instance().LuaGC(false);
+  if (full_gc) ++engine::Player::Current().collections;
+  if (full_gc || cumulative_clear_count > 3) {
+    cumulative_clear_count = 0;
+    co_await Assets::UnloadUnused();
+  }
+  core::EventDispatcher::TriggerLuaEvent("UNLOAD_RES");
+  co_await engine::NextFrame{};
+}
+
+}  // namespace resources

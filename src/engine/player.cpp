@@ -147,7 +147,7 @@ void Player::DestroyAll(bool persistentToo) {
   for (const auto& root : _roots)
     if (persistentToo || !root->_persistent) leaving.push_back(root.get());
   for (const auto& root : leaving)
-    if (root && !root->_dying) root->End();
+    if (root && !root->_dying && !root->_transform->_parent) root->End();  // a hook may have put it below another
   for (auto& root : _roots)
     if (root->_dying) _graveyard.push_back(std::move(root));
   std::erase(_roots, nullptr);

@@ -2,7 +2,7 @@
 // passes. One player exists at a time; `Player::Current()` reaches it.
 //
 // A frame: calls posted by other threads, asynchronous operations, starts, fixed steps, frame steps, routines,
-// animation, after-frame steps, end-of-frame destruction, rendering, routines that wait for the end of the frame.
+// tweens and animation, after-frame steps, end-of-frame destruction, rendering, routines that wait for the end of the frame.
 #pragma once
 
 #include <filesystem>

@@ -32,13 +32,13 @@ Routine::promise_type::Awaiter Routine::promise_type::Wait(RoutineWait wait) {
 }
 
 Routine::promise_type::Awaiter Routine::promise_type::await_transform(RoutineHandle other) {
-  if (other.IsDone()) return {true};
+  if (state->stopped || other.IsDone()) return {!state->stopped};
   other._state->waiting.push_back(state->weak_from_this());
   return Wait({std::move(other)});
 }
 
 Routine::promise_type::Awaiter Routine::promise_type::await_transform(AsyncOperationPtr operation) {
-  if (!operation || operation->IsDone()) return {true};
+  if (state->stopped || !operation || operation->IsDone()) return {!state->stopped};
   return Wait({std::move(operation)});
 }
 
@@ -96,15 +96,22 @@ void RoutineScheduler::Finish(const std::shared_ptr<RoutineState>& state) {
   std::exchange(state->part, {}).Stop();
   for (const auto& weak : std::exchange(state->waiting, {})) {
     const auto waiter = weak.lock();
-    if (waiter && !waiter->done && !waiter->stopped && !waiter->running) Resume(waiter);
+    if (!waiter || waiter->done || waiter->running) continue;
+    if (waiter->stopped) Finish(waiter);
+    else Resume(waiter);
   }
+}
+
+// A part under way may refer to what lives in the frame of the whole: both end when it comes to its next wait.
+bool RoutineScheduler::IsBusy(const RoutineState& state) {
+  return state.running || (state.part && IsBusy(*state.part._state));
 }
 
 // All are marked before the first one ends: none may go on because another, for which it waited, has been stopped.
 void RoutineScheduler::Stop(const std::vector<RoutineHandle>& routines) {
   for (const auto& routine : routines) routine._state->stopped = true;
   for (const auto& routine : routines)
-    if (!routine._state->running) Finish(routine._state);
+    if (!IsBusy(*routine._state)) Finish(routine._state);
 }
 
 void RoutineScheduler::StopAll() { Stop(std::exchange(_routines, {})); }

@@ -137,6 +137,7 @@ class RoutineScheduler {
  private:
   static void Resume(const std::shared_ptr<RoutineState>& state);
   static void Finish(const std::shared_ptr<RoutineState>& state);
+  static bool IsBusy(const RoutineState& state);
   void Run(bool endOfFrame);
   std::vector<RoutineHandle> _routines;
   bool _atEndOfFrame = false;

@@ -172,6 +172,28 @@ TEST_F(Routines, OneThatDestroysItsHostRunsOnToItsNextWait) {
   EXPECT_EQ(game.player.routines.Count(), 0u);
 }
 
+// The part's code lives in a closure inside the frame of the whole.
+TEST_F(Routines, APartThatDestroysTheHostEndsTheWholeAfterItself) {
+  for (const bool inFirstStep : {true, false}) {
+    Probe& mortal = GameObject::Create("mortal").AddComponent<Probe>();
+    mortal.StartRoutine([&, inFirstStep]() -> Routine {
+      const std::string text(100, 'x');
+      const auto teardown = [&]() -> Routine {
+        if (!inFirstStep) co_await NextFrame{};
+        GameObject::DestroyNow(&mortal.Owner());
+        Say("still here " + std::to_string(text.size()));
+        co_await NextFrame{};
+        Say("never");
+      };
+      co_await teardown();
+      Say("never");
+    });
+    game.Frames(3);
+    EXPECT_EQ(std::exchange(events, {}), Events{"still here 100"});
+  }
+  EXPECT_EQ(game.player.routines.Count(), 0u);
+}
+
 TEST_F(Routines, StartedInTheLastHookAreRefused) {
   host.on["destroy"] = [this] { EXPECT_FALSE(Start([]() -> Routine { co_await NextFrame{}; })); };
   GameObject::DestroyNow(&host);

@@ -1,0 +1,165 @@
+#include "resources/object_pool.h"
+
+#include "core/event_dispatcher.h"
+#include "core/game_logger.h"
+#include "engine/player.h"
+#include "resources/resources_manager.h"
+
+namespace resources {
+
+using engine::GameObject;
+
+void ObjectPool::Release() const {
+  if (need_ref_count) ResourcesManager::instance().DecResRef(res_path);
+}
+
+bool ObjectPool::IsOwn(const std::string& path, const std::string& name) const {
+  if (path == res_path) return true;
+  core::GameLogger::Error("[ObjectPool] object is invalid, obj_name:{0},res_path:{1},pool_name:{2}", name, path, res_path);
+  return false;
+}
+
+template <class T>
+T* ObjectPool::Pop(Stack<T>& stack) {
+  while (!stack.empty()) {
+    const engine::Ref<T> object = std::move(stack.back());
+    stack.pop_back();
+    Release();
+    if (object) return object.Get();
+  }
+  return nullptr;
+}
+
+template <class T>
+bool ObjectPool::MayPush(Stack<T>& stack, const T* object, const std::string& path) {
+  _lastPushTime = ABNode::Now();
+  if (!object || !IsOwn(path, object->Name())) return false;
+  if (stack.size() < capacity) return true;
+  for (size_t gone = std::erase_if(stack, [](const auto& held) { return !held; }); gone > 0; --gone) Release();
+  return stack.size() < capacity;
+}
+
+template <class T>
+void ObjectPool::Push(Stack<T>& stack, T* object) {
+  if (need_ref_count) ResourcesManager::instance().AddResRef(res_path);
+  stack.emplace_back(object);
+}
+
+bool ObjectPool::PushGameObject(GameObject* go, const std::string& path) {
+  if (!MayPush(_goPool, go, path)) return false;
+  engine::Transform* root = ObjectPoolManager::GetInstance().tRoot();
+  if (!root) return false;
+  engine::Transform& place = go->GetTransform();
+  place.SetParent(root);
+  place.localPosition = {};
+  place.localRotation = {};
+  place.localScale = {1, 1, 1};
+  Push(_goPool, go);
+  return true;
+}
+
+bool ObjectPool::PushEngineObject(engine::Object* u_obj, const std::string& path) {
+  if (!MayPush(_uObjPool, u_obj, path)) return false;
+  Push(_uObjPool, u_obj);
+  return true;
+}
+
+std::shared_ptr<PlainRecord> ObjectPool::PopObject() {
+  if (_objPool.empty()) return nullptr;
+  auto object = std::move(_objPool.back());
+  _objPool.pop_back();
+  return object;
+}
+
+bool ObjectPool::PushObject(std::shared_ptr<PlainRecord> obj, const std::optional<std::string>& path) {
+  _lastPushTime = ABNode::Now();
+  if (!obj || (path && !IsOwn(*path, obj->ToString())) || _objPool.size() >= capacity) return false;
+  _objPool.push_back(std::move(obj));
+  return true;
+}
+
+template <class T>
+bool ObjectPool::Reduce(Stack<T>& stack, size_t size) {
+  bool hasDestroyed = false;
+  while (stack.size() > size) {
+    hasDestroyed |= bool(stack.back());
+    GameObject::Destroy(stack.back().Get());
+    stack.pop_back();
+    Release();
+  }
+  return hasDestroyed;
+}
+
+bool ObjectPool::Clear() {
+  const bool instances = Reduce(_goPool, 0), others = Reduce(_uObjPool, 0);
+  _objPool.clear();
+  _lastPushTime = Never;
+  return instances || others;
+}
+
+bool ObjectPool::TryClean() { return ABNode::Now() - _lastPushTime >= clean_pool_interval && Clear(); }
+
+void ObjectPool::TryToReduceToMinCapacity() {
+  if (min_capacity < 0) return;
+  const size_t size = size_t(min_capacity);
+  if (_objPool.size() > size) _objPool.resize(size);
+  Reduce(_goPool, size);
+  Reduce(_uObjPool, size);
+}
+
+ObjectPoolManager& ObjectPoolManager::GetInstance() {
+  if (!_instance) _instance.reset(new ObjectPoolManager);
+  return *_instance;
+}
+
+ObjectPoolManager::ObjectPoolManager() {
+  GameObject& root = GameObject::Create("PoolManagerRoot");
+  root.DontDestroyOnLoad();
+  root.GetTransform().localPosition = {10000, 10000, -10000};
+  _goRoot = &root;
+}
+
+std::shared_ptr<ObjectPool> ObjectPoolManager::GetPool(const std::string& res_path, bool need_ref_count) {
+  auto& pool = _poolList[res_path];
+  if (!pool) pool = std::make_shared<ObjectPool>(res_path, need_ref_count);
+  return pool;
+}
+
+std::shared_ptr<ObjectPool> ObjectPoolManager::TryGetPool(const std::string& res_path) const {
+  const auto found = _poolList.find(res_path);
+  return found == _poolList.end() ? nullptr : found->second;
+}
+
+void ObjectPoolManager::ClearPool(const std::string& res_path) {
+  if (const auto found = _poolList.extract(res_path)) found.mapped()->Clear();
+}
+
+void ObjectPoolManager::ClearAllPool() {
+  for (const auto& [path, pool] : std::exchange(_poolList, {})) pool->Clear();
+}
+
+bool ObjectPoolManager::TryCleanPool() {
+  bool hasDestroyed = false;
+  for (const auto& [path, pool] : _poolList) hasDestroyed |= pool->TryClean();
+  return hasDestroyed;
+}
+
+void ObjectPoolManager::AllPoolTryToReduceToMinCapacity() {
+  for (const auto& [path, pool] : _poolList) pool->TryToReduceToMinCapacity();
+}
+
+void ObjectPoolManager::ChangePoolCleanIntervalByTag(const std::optional<std::string>& tag, uint16_t interval, bool isRestTag) {
+  for (const auto& [path, pool] : _poolList) {
+    if (pool->tag != tag) continue;
+    pool->clean_pool_interval = interval;
+    if (isRestTag) pool->tag.reset();
+  }
+}
+
+void ObjectPoolManager::Update() {
+  if (++frame_count < 8) return;
+  frame_count = 0;
+  if (TryCleanPool()) core::EventDispatcher::TriggerLuaEvent(GCChanceEvent);
+}
+
+}  // namespace resources

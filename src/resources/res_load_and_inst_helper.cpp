@@ -1,0 +1,93 @@
+#include "resources/res_load_and_inst_helper.h"
+
+#include "core/game_logger.h"
+#include "resources/resources_manager.h"
+
+namespace resources {
+
+using engine::GameObject;
+using engine::Object;
+
+ResLoadAndInstHelper& ResLoadAndInstHelper::Instance() {
+  static ResLoadAndInstHelper instance;
+  return instance;
+}
+
+ObjectPool& ResLoadAndInstHelper::LoadInfoPool() {
+  if (!load_info_pool) {
+    load_info_pool = ObjectPoolManager::GetInstance().GetPool("RLAIH_LOADINFO", false);
+    load_info_pool->capacity = 64;
+  }
+  return *load_info_pool;
+}
+
+std::shared_ptr<ObjectCreator> ResLoadAndInstHelper::CreatorOf(const LoadContextInfo& context) {
+  if (!context.creator_key.empty()) return ObjectInstanceManager::GetInstance().GetCreator(context.creator_key);
+  if (!object_creator) object_creator = ObjectInstanceManager::GetInstance().GetCreator("game_normal");
+  return object_creator;
+}
+
+ResLoadAndInstHelper::Context ResLoadAndInstHelper::Load(std::string res_path, Handler handler, lua::Any param,
+                                                         uint8_t inst_weight, LoadPriority load_priority,
+                                                         InstPriority inst_priority, std::string creator_key) {
+  auto context = std::static_pointer_cast<LoadContextInfo>(LoadInfoPool().PopObject());
+  if (!context) context = std::make_shared<LoadContextInfo>();
+  context->res_path = res_path;
+  context->inst_weight = inst_weight;
+  context->creator_key = std::move(creator_key);
+  context->args = std::move(param);
+  context->handler = std::move(handler);
+  context->load_priority = load_priority;
+  context->inst_priority = inst_priority;
+
+  if (GameObject* instance = ObjectPoolManager::GetInstance().GetPool(res_path)->PopGameObject()) {
+    ResourcesManager::instance().AddResRef(res_path);
+    context->go = instance;
+    Handler(context->handler)(context);  // which may dispose of the context
+  } else {
+    const auto onLoaded = [this, context](Object* asset, const lua::Any&) { OnLoadFinish(asset, context); };
+    context->load_id = ResourcesManager::instance().Load(res_path, {}, onLoaded, load_priority);
+  }
+  return context;
+}
+
+void ResLoadAndInstHelper::OnLoadFinish(Object* asset, const Context& context) {
+  context->load_id = 0;
+  context->asset = asset;
+  if (!asset) {
+    core::GameLogger::Error("SoliderEffectHelper load failed, path:{0}.", context->res_path);
+    return;
+  }
+  const auto onInstHandled = [context](Object* original, const lua::Any&) {
+    if (const auto* prefab = dynamic_cast<GameObject*>(original)) context->go = &GameObject::Instantiate(*prefab);
+    Handler(context->handler)(context);
+  };
+  context->creator = CreatorOf(*context);
+  context->inst_request_id = context->creator->AddInstRequest(context->inst_weight, asset, context->res_path, onInstHandled,
+                                                              {}, context->inst_priority);
+}
+
+void ResLoadAndInstHelper::Dispose(const Context& context) {
+  if (!context || context->res_path.empty()) return;
+  // Recycled before anything else can happen to it. A destroyed asset or instance still counts: its reference is there.
+  const LoadContextInfo last = std::exchange(*context, {});
+  ResourcesManager& resources = ResourcesManager::instance();
+  if (last.go.WasSet()) {
+    if (!ObjectPoolManager::GetInstance().GetPool(last.res_path)->PushGameObject(last.go.Get(), last.res_path))
+      GameObject::Destroy(last.go.Get());
+    resources.DecResRef(last.res_path);
+  } else if (last.asset.WasSet()) {
+    last.creator->RemoveInstRequest(last.inst_request_id);
+    resources.DecResRef(last.res_path);
+  } else if (last.load_id > 0) {
+    resources.CancelLoad(last.res_path, last.load_id);
+  }
+  LoadInfoPool().PushObject(context);
+}
+
+void ResLoadAndInstHelper::Clear() {
+  load_info_pool.reset();
+  object_creator.reset();
+}
+
+}  // namespace resources

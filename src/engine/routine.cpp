@@ -87,13 +87,13 @@ void RoutineScheduler::Resume(const std::shared_ptr<RoutineState>& state) {
   if (state->stopped || state->frame.done()) Finish(state);
 }
 
-// Frees the frame, then lets those who waited for it go on at once.
+// Frees the frame, after those of its parts, then lets those who waited for it go on at once.
 void RoutineScheduler::Finish(const std::shared_ptr<RoutineState>& state) {
   if (std::exchange(state->done, true)) return;
+  std::exchange(state->part, {}).Stop();
   std::exchange(state->frame, {}).destroy();
   state->maker.reset();
   state->wait = {};
-  std::exchange(state->part, {}).Stop();
   for (const auto& weak : std::exchange(state->waiting, {})) {
     const auto waiter = weak.lock();
     if (!waiter || waiter->done || waiter->running) continue;

@@ -92,6 +92,19 @@ TEST_F(Routines, PartsRunOnTheSameHostAndStopWithTheWhole) {
   EXPECT_EQ(game.player.routines.Count(), 0u);
 }
 
+TEST_F(Routines, PartsEndBeforeWhatTheyReferTo) {
+  const auto whole = Start([this]() -> Routine {
+    const std::string text(100, 'x');
+    const auto part = [&]() -> Routine {
+      const std::shared_ptr<void> atEnd(nullptr, [&](void*) { Say("ended with " + std::to_string(text.size())); });
+      co_await Seconds{9};
+    };
+    co_await part();
+  });
+  whole.Stop();
+  EXPECT_EQ(events, Events{"ended with 100"});
+}
+
 TEST_F(Routines, CapturesLiveAsLongAsTheRoutine) {
   const auto token = std::make_shared<int>(7);
   const auto handle = Start([token, this, text = std::string(100, 'x')]() -> Routine {

@@ -9,6 +9,7 @@
 #include "engine/particle_system.h"
 #include "engine/player.h"
 #include "engine/prefab.h"
+#include "engine/raw_image.h"
 #include "engine/rect_transform.h"
 
 namespace engine {
@@ -49,6 +50,7 @@ void Assets::RegisterComponents() {
   ComponentType::Register<AssetList>("AssetList");
   ComponentType::Register<Camera>("Camera");
   ComponentType::Register<ParticleSystem>("ParticleSystem");
+  ComponentType::Register<RawImage>("RawImage");
   ComponentType::Register<RectTransform>("RectTransform");
 }
 

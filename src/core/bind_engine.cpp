@@ -1,6 +1,7 @@
 // The engine's own types, as far as scripts get them into their hands. Other units extend them.
 #include "core/bindings.h"
 #include "core/script_paths.h"
+#include "engine/asset.h"
 #include "engine/game_object.h"
 #include "engine/math.h"
 
@@ -34,6 +35,9 @@ void BindEngine(lua::Registry& r) {
   r.cls<Vector2>(paths::Vector2).ctor<float, float>(0, 0);
   r.cls<Vector3>(paths::Vector3).ctor<float, float, float>(0, 0, 0);
   r.cls<Color>(paths::Color).ctor<float, float, float, float>(0, 0, 0, 1);
+
+  // As a byte string, zeros included.
+  r.cls<engine::TextAsset>(paths::TextAsset).prop<&engine::TextAsset::Bytes>("text");
 
   r.cls<lua::ByteArray>(paths::ByteArray)
       .prop<[](const lua::ByteArray& self) { return self.bytes.size(); }>("Length")

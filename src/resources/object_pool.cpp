@@ -30,6 +30,9 @@ T* ObjectPool::Pop(Stack<T>& stack) {
   return nullptr;
 }
 
+GameObject* ObjectPool::PopGameObject() { return Pop(_goPool); }
+engine::Object* ObjectPool::PopEngineObject() { return Pop(_uObjPool); }
+
 template <class T>
 bool ObjectPool::MayPush(Stack<T>& stack, const T* object, const std::string& path) {
   _lastPushTime = ABNode::Now();

@@ -35,8 +35,8 @@ class ObjectPool {
   uint16_t clean_pool_interval = 20;  // seconds without a push
 
   // What was pushed last. What has been destroyed meanwhile is passed over.
-  engine::GameObject* PopGameObject() { return Pop(_goPool); }
-  engine::Object* PopEngineObject() { return Pop(_uObjPool); }
+  engine::GameObject* PopGameObject();
+  engine::Object* PopEngineObject();
   std::shared_ptr<PlainRecord> PopObject();
 
   // False when the pool is full or belongs to another path: the caller keeps the object. Instances are parked, alive,

@@ -1,0 +1,48 @@
+-- Three snails race across the terminal. The system runs this file first and calls its "start".
+local Events = GameEngine.Utils.EventDispatcher
+local Resources = GameEngine.ResourcesNS.ResourcesManager
+local Time = GameEngine.Utils.TimeUtils
+local json = require "rapidjson"
+local Snail = require "race.snail"
+local Result = require "race.result"
+
+local launcher = {}
+
+local snails, places = {}, {}
+
+local function draw()
+  local lanes = {}
+  for i, snail in ipairs(snails) do lanes[i] = snail:lane() end
+  print(table.concat(lanes, "   "))
+end
+
+local function onFinished(snail)
+  places[#places + 1] = {name = snail.name, seconds = snail.time}
+  if #places < #snails then return end
+  draw()
+  Result.save(places)
+  print("\nThe race of " .. Time.GetTimeYyyymmddHhmmss(Result.load().day))
+  for place, entry in ipairs(Result.load().places) do
+    print(("%d. %-8s %5.2f s"):format(place, entry.name, entry.seconds))
+  end
+end
+
+function launcher.start()
+  Events.AddEventLuaListener("SnailFinished", onFinished)
+  Resources.instance:Load("snails", nil, function(asset)
+    for _, entry in ipairs(json.decode(asset.text)) do snails[#snails + 1] = Snail.new(entry) end
+    Resources.instance:DecResRef("snails")
+  end)
+
+  local sinceDrawn = 0
+  Frame.Update:Add(function(delta)
+    for _, snail in ipairs(snails) do snail:update(delta) end
+    sinceDrawn = sinceDrawn + delta
+    if sinceDrawn >= 0.5 and #places < #snails then
+      sinceDrawn = 0
+      draw()
+    end
+  end)
+end
+
+return launcher

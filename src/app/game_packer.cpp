@@ -1,0 +1,94 @@
+#include "app/game_packer.h"
+
+#include <google/protobuf/compiler/importer.h>
+#include <google/protobuf/descriptor.pb.h>
+
+#include <algorithm>
+#include <functional>
+#include <set>
+#include <vector>
+
+#include "app/script_hash.h"
+#include "engine/bundle_writer.h"
+#include "engine/file_io.h"
+
+namespace app {
+
+namespace fs = std::filesystem;
+using engine::BundleWriter;
+
+namespace {
+
+class SchemaErrors : public google::protobuf::compiler::MultiFileErrorCollector {
+ public:
+  void AddError(const std::string& file, int line, int, const std::string& message) override {
+    throw PackError(file + ":" + std::to_string(line + 1) + ": " + message);
+  }
+};
+
+std::string CompileSchemas(const fs::path& game, const std::vector<std::string>& files) {
+  google::protobuf::compiler::DiskSourceTree tree;
+  tree.MapPath("", game.string());
+  SchemaErrors errors;
+  google::protobuf::compiler::Importer importer(&tree, &errors);
+  google::protobuf::FileDescriptorSet set;
+  std::set<std::string> added;
+  // What a schema imports comes before it.
+  const std::function<void(const google::protobuf::FileDescriptor&)> add = [&](const auto& file) {
+    if (!added.insert(file.name()).second) return;
+    for (int i = 0; i < file.dependency_count(); ++i) add(*file.dependency(i));
+    file.CopyTo(set.add_file());
+  };
+  for (const std::string& file : files) add(*importer.Import(file));
+  return set.SerializeAsString();
+}
+
+void Save(const BundleWriter& bundle, const fs::path& file) {
+  std::string error;
+  if (!bundle.Save(file, &error)) throw PackError(file.string() + ": " + error);
+}
+
+}  // namespace
+
+void PackGame(const fs::path& game, const fs::path& package, const std::optional<XorCode>& scramble) {
+  if (!fs::is_directory(game)) throw PackError(game.string() + " is no folder");
+  std::vector<std::string> scripts, schemas;
+  for (auto entry = fs::recursive_directory_iterator(game); entry != fs::recursive_directory_iterator(); ++entry) {
+    const std::string path = fs::relative(entry->path(), game).generic_string();
+    if (entry->is_directory() && (path == "assets" || path.starts_with('.'))) entry.disable_recursion_pending();
+    else if (path.ends_with(".lua")) scripts.push_back(path);
+    else if (path.ends_with(".proto")) schemas.push_back(path);
+  }
+  std::sort(scripts.begin(), scripts.end());
+  std::sort(schemas.begin(), schemas.end());
+
+  const auto content = [&](std::string bytes) { return scramble ? scramble->Apply(bytes) : bytes; };
+  std::vector<BundleWriter> bundles;
+  for (int i = 0; i < LuaABCount; ++i) {
+    bundles.emplace_back(LuaBundlePath(i));
+    if (scramble) bundles.back().Text(ScrambledMark, "");
+  }
+  std::set<std::string> names;
+  for (const std::string& script : scripts) {
+    std::string error;
+    auto bytes = engine::ReadFile(game / script, &error);
+    if (!bytes) throw PackError(script + ": " + error);
+    const std::string name = LuaAssetName(script);
+    if (!names.insert(name).second) throw PackError(script + ": another script has the name " + name + " already");
+    bundles[size_t(LuaBundleIndex(script))].Text(name, content(std::move(*bytes)));
+  }
+  for (int i = 0; i < LuaABCount; ++i) Save(bundles[size_t(i)], package / LuaBundlePath(i));
+
+  BundleWriter schema(SchemaBundle);
+  if (scramble) schema.Text(ScrambledMark, "");
+  schema.Text(SchemaAsset, content(CompileSchemas(game, schemas)));
+  Save(schema, package / (std::string(SchemaBundle) + ".ab"));
+
+  if (fs::is_directory(game / "assets"))
+    for (const auto& folder : fs::directory_iterator(game / "assets")) {
+      const std::string name = folder.path().filename().string();
+      if (folder.is_directory()) Save(BundleWriter(name).Folder(folder.path()), package / (name + ".ab"));
+    }
+}
+
+}  // namespace app

@@ -1,0 +1,125 @@
+#include "app/lua_file_manager.h"
+
+#include <utility>
+
+#include "app/xor_code.h"
+#include "core/game_logger.h"
+#include "engine/asset.h"
+#include "resources/res_ctrl.h"
+#include "resources/res_manager.h"
+#include "resources/resources_manager.h"
+
+namespace app {
+
+using core::GameLogger;
+using engine::AssetBundle;
+
+namespace {
+
+// A scrambled text without the setting is as good as missing.
+std::optional<std::string> Unscramble(std::string_view bytes, bool isScrambled) {
+  if (!isScrambled) return std::string(bytes);
+  if (const auto& code = XorCode::Setting()) return code->Apply(bytes);
+  GameLogger::Error("the script bundles are scrambled, but there is no key for them");
+  return std::nullopt;
+}
+
+}  // namespace
+
+LuaFileManager& LuaFileManager::Instance() {
+  static LuaFileManager instance;
+  return instance;
+}
+
+void LuaFileManager::Init(engine::Callback<void()> onLoaded, engine::Callback<void(int)> onLoadingProgress) {
+  RemoveAllLuaBytes();
+  _onLoaded = std::move(onLoaded);
+  _onLoadingProgress = std::move(onLoadingProgress);
+  _luaABLoadedCount = 0;
+  ++_round;
+  for (int i = 0; i < LuaABCount; ++i) Load(i);
+}
+
+void LuaFileManager::Load(int index) {
+  resources::ResManager::Instance().SimLoadAB(LuaBundlePath(index), [this, index, round = _round](engine::Object* loaded) {
+    if (round == _round) OnLoaded(index, loaded);
+    else if (auto* bundle = dynamic_cast<AssetBundle*>(loaded)) bundle->Unload(true);
+  });
+}
+
+void LuaFileManager::OnLoaded(int index, engine::Object* loaded) {
+  if (!loaded) {
+    if (askRetry) askRetry([this, index, round = _round] { if (round == _round) Load(index); });
+    else Load(index);
+    return;
+  }
+  if (auto* bundle = dynamic_cast<AssetBundle*>(loaded)) {
+    _isNeedDE |= bundle->Contains(ScrambledMark);
+    _luasABArr[size_t(index)] = bundle;
+  }
+  ++_luaABLoadedCount;
+  _onLoadingProgress(LuaABCount);
+  if (_luaABLoadedCount == LuaABCount) std::exchange(_onLoaded, {})();
+}
+
+std::string LuaFileManager::GetModuleNameByLuaPath(std::string_view luaPath) {
+  constexpr std::string_view marker = ".module.";
+  const size_t found = luaPath.find(marker);
+  if (found == luaPath.npos) return {};
+  const std::string_view rest = luaPath.substr(found + marker.size());
+  const size_t end = rest.find('.');
+  return end == rest.npos ? std::string() : std::string(rest.substr(0, end));
+}
+
+std::optional<std::string> LuaFileManager::BytesOf(AssetBundle* bundle, const std::string& name) const {
+  const auto* text = bundle ? bundle->Load<engine::TextAsset>(name) : nullptr;
+  return text ? Unscramble(text->Bytes(), _isNeedDE) : std::nullopt;
+}
+
+std::optional<std::string> LuaFileManager::GetLuaBytes(const std::string& luaModule) const {
+  const std::string luaPath = LuaAssetName(luaModule);
+  if (const auto module = _luasModuleABDic.find(GetModuleNameByLuaPath(luaPath)); module != _luasModuleABDic.end())
+    if (auto bytes = BytesOf(module->second.bundle.Get(), luaPath)) return bytes;
+  return BytesOf(_luasABArr[size_t(LuaBundleIndex(luaModule))].Get(), luaPath);
+}
+
+void LuaFileManager::AddLuaModuleAB(const std::string& module, AssetBundle* bundle, const std::string& res_path) {
+  if (IsHasTheLuaModuleAB(module)) {
+    GameLogger::Error("AddLuaModuleAB:the module({0}) ab has already been obtained.", module);
+    return;
+  }
+  _luasModuleABDic[module] = {bundle, res_path};
+  resources::ResourcesManager::instance().AddResRef(res_path);
+}
+
+void LuaFileManager::RemoveAllLuaBytes() {
+  for (auto at = _luasABArr.rbegin(); at != _luasABArr.rend(); ++at)
+    if (auto bundle = std::exchange(*at, {})) bundle->Unload(true);
+  // The path that was counted, not one made from the module's name: scripts may spell it in several ways.
+  for (const auto& [name, module] : std::exchange(_luasModuleABDic, {}))
+    resources::ResourcesManager::instance().DecResRef(module.resPath);
+}
+
+PBFileManager& PBFileManager::Instance() {
+  static PBFileManager instance;
+  return instance;
+}
+
+void PBFileManager::Init(engine::Callback<void()> onLoaded) {
+  _pbBytes.reset();
+  _onLoaded = std::move(onLoaded);
+  resources::ResCtrl::protoDataSource = [] {
+    const auto& bytes = Instance().GetBytes();
+    return bytes ? std::make_shared<lua::ByteArray>(lua::ByteArray{*bytes}) : nullptr;
+  };
+  resources::ResManager::Instance().SimLoadAB(SchemaBundle, [this](engine::Object* loaded) {
+    if (auto* bundle = dynamic_cast<AssetBundle*>(loaded)) {
+      _isNeedDE |= bundle->Contains(ScrambledMark);
+      if (const auto* text = bundle->Load<engine::TextAsset>(SchemaAsset)) _pbBytes = Unscramble(text->Bytes(), _isNeedDE);
+      bundle->Unload(true);
+    }
+    std::exchange(_onLoaded, {})();
+  });
+}
+
+}  // namespace app

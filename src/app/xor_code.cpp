@@ -1,0 +1,22 @@
+#include "app/xor_code.h"
+
+#include "engine/byte_reader.h"
+
+namespace app {
+
+std::optional<XorCode>& XorCode::Setting() {
+  static std::optional<XorCode> setting;
+  return setting;
+}
+
+std::optional<XorCode> XorCode::FromBytes(std::string_view file) {
+  engine::ByteReader in(file);
+  XorCode code;
+  const std::string_view table = in.Bytes(code._passArr.size());
+  code._start = in.Read<int32_t>();
+  if (in.Failed() || in.Left() > 0 || code._start < 0) return std::nullopt;
+  std::copy(table.begin(), table.end(), code._passArr.begin());
+  return code;
+}
+
+}  // namespace app

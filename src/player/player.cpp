@@ -1,0 +1,201 @@
+// The headless player: packs a game folder, starts the system and runs the game's "game/launcher".
+//
+//   player GAME [--frames N] [--data FOLDER] [--key FILE]
+//
+// With --frames the clock runs as fast as the machine can, and the game ends by itself; without, it runs in real time
+// until it is interrupted. A script error ends it with a message and exit code 1.
+#include <csignal>
+#include <cstdlib>
+#include <filesystem>
+#include <iostream>
+#include <thread>
+
+#include "app/app_base.h"
+#include "app/bindings.h"
+#include "app/game_packer.h"
+#include "app/lua_file_manager.h"
+#include "core/base_logger.h"
+#include "core/event_dispatcher.h"
+#include "core/lua_script_mgr.h"
+#include "core/screen_resize_helper.h"
+#include "core/time_helper.h"
+#include "engine/file_io.h"
+#include "resources/bindings.h"
+#include "resources/res_manager.h"
+#include "resources/resources_manager.h"
+#include "update/bindings.h"
+#include "update/game_version_mgr.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using core::LuaScriptMgr;
+
+struct Options {
+  fs::path game, data = "play";
+  std::optional<long> frames;
+  std::optional<app::XorCode> key;
+};
+
+class UsageError : public std::runtime_error {
+ public:
+  using std::runtime_error::runtime_error;
+};
+
+Options Parse(int count, char** arguments) {
+  Options options;
+  for (int i = 1; i < count; ++i) {
+    const std::string argument = arguments[i];
+    const auto value = [&] {
+      if (++i == count) throw UsageError(argument + " wants a value");
+      return std::string(arguments[i]);
+    };
+    if (argument == "--frames") {
+      char* end = nullptr;
+      const std::string text = value();
+      options.frames = std::strtol(text.c_str(), &end, 10);
+      if (text.empty() || *end || *options.frames < 0) throw UsageError("--frames wants a number");
+    } else if (argument == "--data") {
+      options.data = value();
+    } else if (argument == "--key") {
+      const auto file = engine::ReadFile(value());
+      options.key = file ? app::XorCode::FromBytes(*file) : std::nullopt;
+      if (!options.key) throw UsageError("the key file is missing or no key");
+    } else if (argument.starts_with('-') || !options.game.empty()) {
+      throw UsageError("what is " + argument + "?");
+    } else {
+      options.game = argument;
+    }
+  }
+  if (options.game.empty()) throw UsageError("which game?");
+  return options;
+}
+
+volatile std::sig_atomic_t interrupted = 0;
+std::string failure;  // the first script error
+
+void Fail(const std::string& message) {
+  if (failure.empty()) failure = message;
+}
+void FailWith(const lua::Error& error) { Fail(std::string(error.what()) + "\n" + error.traceback); }
+
+// What runs in every frame once the scripts have started.
+class ScriptModule : public app::CAppModule {
+ public:
+  void Tick() override {
+    resources::ResourcesManager::instance().Update();
+    lua::State* state = Scripts();
+    if (!state) return;
+    const engine::Clock& clock = engine::Player::Current().clock;
+    state->Update(clock.DeltaTime(), clock.UnscaledDeltaTime());
+    state->Sweep();
+    core::EventDispatcher::UpdateLuaEvent();
+  }
+  void LateTick() override { if (lua::State* state = Scripts()) state->LateUpdate(); }
+  void FixedTick() override {
+    if (lua::State* state = Scripts()) state->FixedUpdate(engine::Player::Current().clock.fixedDeltaTime);
+  }
+  void Destroy() override {
+    core::EventDispatcher::RemoveAllEventLuaListener();
+    LuaScriptMgr::SafeDestroy();
+    app::LuaFileManager::Instance().RemoveAllLuaBytes();
+    app::PBFileManager::Instance().RemoveAllPBBytes();
+    resources::ResourcesManager::instance().ClearAll();
+  }
+  bool launched = false;
+
+ private:
+  lua::State* Scripts() const { return launched && LuaScriptMgr::IsValue() ? LuaScriptMgr::Instance().GetLuaState() : nullptr; }
+};
+
+class Game : public app::AppBase {
+ public:
+  void BeginProc() override {
+    AddModule(_scripts, true, true, true);
+    app::LuaFileManager::askRetry = [](engine::Callback<void()>) { Fail("a script bundle can't be loaded"); };
+    app::PBFileManager::Instance().Init([this] { OnLoaded(); });
+    app::LuaFileManager::Instance().Init([this] { OnLoaded(); }, {});
+  }
+  void FrameProc() override {
+    core::TimeHelper::Update();
+    core::ScreenResizeHelper::Update();
+    resources::ResManager::Instance().Update();
+  }
+
+ private:
+  void OnLoaded() {
+    if (++_loaded == 2) LuaScriptMgr::Instance().Start([this] { Launch(); });
+  }
+  void Launch() {
+    LuaScriptMgr& scripts = LuaScriptMgr::Instance();
+    scripts.GetLuaState()->OnFailure(FailWith);
+    _scripts->launched = true;
+    try {
+      const auto start = scripts.DoFile<lua::Table>("game/launcher").Get<lua::Function>("start");
+      if (!start) throw std::runtime_error("game/launcher must return a table with a function \"start\"");
+      start.Call();
+    } catch (const lua::Error& error) {
+      FailWith(error);
+    } catch (const std::exception& error) {
+      Fail(error.what());
+    }
+  }
+  std::shared_ptr<ScriptModule> _scripts = std::make_shared<ScriptModule>();
+  int _loaded = 0;
+};
+
+// The package's files, as the version lists name them.
+void ListPackage(const fs::path& package) {
+  for (const auto& file : fs::recursive_directory_iterator(package))
+    if (file.is_regular_file())
+      update::GameVersionMgr::Instance().AddLoadResVer(
+          {fs::relative(file.path(), package).generic_string(), "", int32_t(file.file_size()), 0});
+}
+
+int Play(const Options& options) {
+  const fs::path package = options.data / "package";
+  fs::remove_all(package);
+  app::PackGame(options.game, package, options.key);
+  app::XorCode::Setting() = options.key;
+
+  core::BaseLogger::currentLogLevels = 60;  // warnings and worse
+  engine::Player player({options.data / "persistent", package});
+  ListPackage(package);
+  core::ScreenResizeHelper::Init();
+  LuaScriptMgr::bindTypes = [](lua::Registry& registry) {
+    core::BindCore(registry);
+    update::BindUpdate(registry);
+    resources::BindResources(registry);
+    app::BindApp(registry);
+  };
+  core::LuaLoader::source = [](const std::string& name) { return app::LuaFileManager::Instance().GetLuaBytes(name); };
+  engine::GameObject::Create("HostObject").AddComponent<Game>();
+
+  constexpr float step = 1.0f / 60;
+  auto next = std::chrono::steady_clock::now();
+  player.clock.runsInsideFrames = !options.frames;
+  for (long frame = 0; failure.empty() && !interrupted && !player.HasQuit() && (!options.frames || frame < *options.frames); ++frame) {
+    player.Frame(step);
+    if (options.frames) continue;
+    next += std::chrono::microseconds(16667);
+    std::this_thread::sleep_until(next);
+  }
+  player.Quit();
+  if (!failure.empty()) std::cerr << "the game ended with an error:\n" << failure << "\n";
+  return failure.empty() ? 0 : 1;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  std::signal(SIGINT, [](int) { interrupted = 1; });
+  std::signal(SIGTERM, [](int) { interrupted = 1; });
+  try {
+    return Play(Parse(count, arguments));
+  } catch (const UsageError& error) {
+    std::cerr << error.what() << "\nusage: player GAME [--frames N] [--data FOLDER] [--key FILE]\n";
+  } catch (const std::exception& error) {
+    std::cerr << error.what() << "\n";
+  }
+  return 2;
+}

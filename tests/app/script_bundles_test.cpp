@@ -1,0 +1,124 @@
+#include <gtest/gtest.h>
+
+#include "app/game_packer.h"
+#include "app/lua_file_manager.h"
+#include "core/lua_script_mgr.h"
+#include "engine/file_io.h"
+#include "resources/resources_manager.h"
+#include "support/game_fixture.h"
+
+namespace {
+
+using namespace app;
+
+TEST(ScriptHash, PicksTheBundleThatStoredContentRelyOn) {
+  EXPECT_EQ(HashText(""), 371857150);
+  EXPECT_EQ(HashText("abc"), 1099313834);
+  const std::pair<const char*, int> cases[] = {
+      {"game/launcher", 5}, {"a/b/c/d/e/f.lua", 10}, {"a\\b\\c\\d\\other", 10}, {"launcher", 2},
+      {"aptpoqc/x", 11},  // its product has no positive counterpart
+  };
+  for (const auto& [name, index] : cases) EXPECT_EQ(LuaBundleIndex(name), index) << name;
+  EXPECT_EQ(LuaAssetName("Game/UI/Login.lua"), "game.ui.login");
+  EXPECT_EQ(LuaFileManager::GetModuleNameByLuaPath("ui.module.shop.view"), "shop");
+  EXPECT_EQ(LuaFileManager::GetModuleNameByLuaPath("ui.module.shop"), "");
+}
+
+class ScriptBundles : public testing::Test {
+ protected:
+  GameFixture game;
+  TemporaryFolder folder;
+
+  void Write(const std::string& name, const std::string& text) {
+    std::filesystem::create_directories((folder.path / name).parent_path());
+    ASSERT_TRUE(engine::ReplaceFile(folder.path / name, text));
+  }
+  static XorCode Key() {
+    std::string bytes(260, '\0');
+    for (int i = 0; i < 256; ++i) bytes[size_t(i)] = char(i * 7 + 3);
+    bytes[256] = 9;
+    return *XorCode::FromBytes(bytes);
+  }
+  // Packs the folder and loads what came of it.
+  void Load() {
+    const auto& package = game.player.options.packagePath;
+    PackGame(folder.path, package, XorCode::Setting());
+    int loaded = 0, reports = 0;
+    PBFileManager::Instance().Init([&] { ++loaded; });
+    LuaFileManager::Instance().Init([&] { ++loaded; }, [&](int count) { reports += count == LuaABCount; });
+    EXPECT_EQ(loaded, 0);
+    ASSERT_TRUE(game.Until([&] { return loaded == 2; }));
+    EXPECT_EQ(reports, LuaABCount);
+  }
+  ~ScriptBundles() override {
+    LuaFileManager::Instance().RemoveAllLuaBytes();
+    PBFileManager::Instance().RemoveAllPBBytes();
+    resources::ResourcesManager::instance().ClearAll();
+    XorCode::Setting().reset();
+  }
+};
+
+TEST_F(ScriptBundles, AModuleBundleGoesFirstAndItsReferenceIsReturned) {
+  Write("ui/module/shop/view.lua", "return 'main'");
+  Write("ui/module/shop/other.lua", "return 'other'");
+  Load();
+  engine::BundleWriter("shop").Text("ui.module.shop.view", "return 'module'")
+      .Save(game.player.options.packagePath / LuaModuleBundlePath("shop"));
+
+  auto& manager = resources::ResourcesManager::instance();
+  const std::string path = LuaModuleBundlePath("shop");
+  engine::AssetBundle* bundle = nullptr;
+  manager.SimpleLoadAB(path, [&](engine::Object* loaded) { bundle = dynamic_cast<engine::AssetBundle*>(loaded); });
+  ASSERT_TRUE(game.Until([&] { manager.Update(); return bundle != nullptr; }));
+
+  auto& scripts = LuaFileManager::Instance();
+  scripts.AddLuaModuleAB("shop", bundle, path);
+  scripts.AddLuaModuleAB("shop", bundle, path);  // refused, with an error line
+  EXPECT_EQ(manager.GetTheResRef(path), 2);
+  EXPECT_EQ(scripts.GetLuaBytes("ui/module/shop/view"), "return 'module'");
+  EXPECT_EQ(scripts.GetLuaBytes("ui/module/shop/other"), "return 'other'");
+  scripts.RemoveAllLuaBytes();
+  EXPECT_EQ(manager.GetTheResRef(path), 1);
+}
+
+TEST_F(ScriptBundles, ThePackerTellsTheAuthorWhatIsWrong) {
+  const std::tuple<const char*, const char*, const char*> cases[] = {
+      {"a.proto", "message {", "a.proto:1"},
+      {"b.proto", "syntax = \"proto3\"; import \"none.proto\";", "none.proto"},
+      {"Main.lua", "", "main"},
+  };
+  Write("main.lua", "");
+  for (const auto& [file, text, expected] : cases) {
+    Write(file, text);
+    try {
+      PackGame(folder.path, game.player.options.packagePath);
+      ADD_FAILURE() << file;
+    } catch (const PackError& error) {
+      EXPECT_NE(std::string(error.what()).find(expected), std::string::npos) << error.what();
+    }
+    std::filesystem::remove(folder.path / file);
+  }
+  EXPECT_THROW(PackGame(folder.path / "nowhere", game.player.options.packagePath), PackError);
+}
+
+// Last: scrambled bundles count as such for the rest of the process.
+TEST_F(ScriptBundles, ScriptsAndSchemaComeOutOfBundles) {
+  for (const bool scrambled : {false, true}) {
+    if (scrambled) XorCode::Setting() = Key();
+    Write("main.lua", "return 1");
+    Write("Game/UI/Login.lua", std::string("-- \0 --\nreturn 2", 16));
+    Write("chat.proto", "syntax = \"proto3\"; message Line { string text = 1; }");
+    Load();
+    const auto& scripts = LuaFileManager::Instance();
+    EXPECT_EQ(scripts.GetLuaBytes("main"), "return 1");
+    EXPECT_EQ(scripts.GetLuaBytes("Game/UI/Login.lua"), std::string("-- \0 --\nreturn 2", 16));
+    EXPECT_EQ(scripts.GetLuaBytes("game/nowhere"), std::nullopt);
+    ASSERT_TRUE(PBFileManager::Instance().GetBytes());
+    EXPECT_NE(PBFileManager::Instance().GetBytes()->find("chat.proto"), std::string::npos);
+  }
+  // Scrambled content without the key is no content.
+  XorCode::Setting().reset();
+  EXPECT_EQ(LuaFileManager::Instance().GetLuaBytes("main"), std::nullopt);
+}
+
+}  // namespace

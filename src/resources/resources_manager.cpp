@@ -382,6 +382,7 @@ void ResourcesManager::DecResRef(std::string_view path, bool destroy_right_now) 
 
 void ResourcesManager::DestroyABNode(ABNode& node) {
   const std::string path = node.path;
+  const bool wasLoaded = node.ab.WasSet() || node.main_asset.WasSet();  // else what it needs may have failed too
   node.Destroy(false);
   const auto* depends = resDepender.GetResDepList(path);
   if (!depends) return;
@@ -390,7 +391,7 @@ void ResourcesManager::DestroyABNode(ABNode& node) {
     const TaskPtr task = FindTask(depend);
     if (dependNode) dependNode->DelDenpender(path);
     if (task) task->dependers.erase(path);
-    if (!dependNode && !task) GameLogger::Error("销毁AB的时候，依赖AB节点并不存在：{0}，{1}", path, depend);
+    if (!dependNode && !task && wasLoaded) GameLogger::Error("销毁AB的时候，依赖AB节点并不存在：{0}，{1}", path, depend);
   }
 }
 

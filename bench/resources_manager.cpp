@@ -1,0 +1,97 @@
+// A level's worth of requests at once must drain in time that grows with their number only, and a frame in which nothing
+// happens must cost next to nothing, however many bundles are loaded.
+#include <benchmark/benchmark.h>
+
+#include <filesystem>
+#include <unistd.h>
+
+#include "core/base_logger.h"
+#include "core/coroutine_helper.h"
+#include "engine/bundle_writer.h"
+#include "engine/console.h"
+#include "engine/player.h"
+#include "resources/res_depender.h"
+#include "resources/res_manager.h"
+#include "resources/resources_manager.h"
+#include "update/game_version_mgr.h"
+
+using namespace resources;
+
+namespace {
+
+// Bundles that need the one before them and two that many share, all on the device.
+class Level {
+ public:
+  explicit Level(int count) : _count(count) {
+    core::BaseLogger::currentLogLevels = 0;
+    const std::string bytes = engine::BundleWriter("x").Text("main", "x").Bytes();
+    core::TextLists table;
+    std::string list = "#version,1,0,0\n";
+    std::filesystem::create_directories(_folder);
+    for (int i = 0; i < count; ++i) {
+      const std::string path = Path(i) + ".ab";
+      engine::ReplaceFile(_folder / path, bytes);
+      list += path + ",,1,7,1\n";
+      if (i % 10) table[path] = {Path(i - 1) + ".ab", Path(i / 1000 * 1000) + ".ab", Path(i / 100 * 100) + ".ab"};
+    }
+    update::GameVersionMgr::Instance().InitServerVersion(list);
+    ResManager::Instance().resDepender().SetDependInfo(std::move(table));
+  }
+  ~Level() {
+    Manager().ClearAll();
+    ResourcesManager::ResetForTests();
+    ResManager::ReleaseInstance();
+    core::CoroutineHelper::ReleaseInstance();
+    update::GameVersionMgr::ReleaseInstance();
+    std::filesystem::remove_all(_folder);
+  }
+  static ResourcesManager& Manager() { return ResourcesManager::instance(); }
+
+  // The last ones first, so that nearly all have to wait for others.
+  void Load() {
+    int answers = 0;
+    for (int i = _count; i-- > 0;)
+      Manager().Load(Path(i), {}, [&](engine::Object* asset, const lua::Any&) { answers += asset != nullptr; });
+    while (answers < _count) {
+      Manager().Update();
+      _player.Frame(0);
+    }
+  }
+  void Release() {
+    for (int i = 0; i < _count; ++i) Manager().DecResRef(Path(i));
+    Manager().CleanUp();
+    _player.Frame(0);
+  }
+  // The frames of a minute: the sweep looks at everything and finds nothing.
+  void IdleFrame() {
+    _player.clock.Advance(1.0f / 60);
+    Manager().Update();
+  }
+
+ private:
+  static std::string Path(int i) { return "bundle" + std::to_string(i); }
+  const int _count;
+  const std::filesystem::path _folder = std::filesystem::temp_directory_path() / ("bench_resources_" + std::to_string(::getpid()));
+  engine::Player _player{{.persistentPath = _folder / "store", .packagePath = _folder}};
+};
+
+void Drain(benchmark::State& state) {
+  Level level(int(state.range(0)));
+  for (auto _ : state) {
+    level.Load();
+    state.PauseTiming();
+    level.Release();
+    state.ResumeTiming();
+  }
+  state.SetComplexityN(state.range(0));
+}
+BENCHMARK(Drain)->Arg(1250)->Arg(2500)->Arg(5000)->Arg(10000)->Unit(benchmark::kMillisecond)->Complexity();
+
+void IdleFrame(benchmark::State& state) {
+  Level level(int(state.range(0)));
+  level.Load();
+  for (auto _ : state) level.IdleFrame();
+}
+BENCHMARK(IdleFrame)->Arg(100)->Arg(10000)->Unit(benchmark::kMicrosecond);
+
+}  // namespace

@@ -1,0 +1,139 @@
+// Pools, budgeted instantiation, and both together.
+#include "resources/object_creator.h"
+
+#include "resources/managed_game.h"
+
+using namespace resources;
+using engine::GameObject;
+using engine::Object;
+using lua::Any;
+
+namespace {
+
+struct InstancesTest : testing::Test {
+  ManagedGame game;
+  ResourcesManager& manager = game.Manager();
+  ObjectPoolManager& pools = ObjectPoolManager::GetInstance();
+  ResLoadAndInstHelper& helper = ResLoadAndInstHelper::Instance();
+  GameObject* prefab = nullptr;
+
+  // With the one reference of the test.
+  void SetUp() override {
+    game.Install("fx/spark.ab");
+    manager.Load("fx/spark", {}, [this](Object* asset, const Any&) { prefab = dynamic_cast<GameObject*>(asset); });
+    ASSERT_TRUE(game.StepUntil([&] { return prefab != nullptr; }));
+  }
+  int32_t Count() const { return manager.GetTheResRef("fx/spark") - 1; }
+};
+
+}  // namespace
+
+TEST_F(InstancesTest, PoolsHoldReferencesForWhatWaits) {
+  const auto pool = pools.GetPool("fx/spark");
+  EXPECT_EQ(pools.GetPool("fx/spark", false), pool);
+  std::vector<GameObject*> made;
+  for (int i = 0; i < 21; ++i) made.push_back(&GameObject::Instantiate(*prefab));
+  EXPECT_FALSE(pool->PushGameObject(made[0], "fx/other"));
+  EXPECT_TRUE(game.console.Has("[ObjectPool] object is invalid, obj_name:main(Clone),res_path:fx/other,pool_name:fx/spark"));
+  for (int i = 0; i < 20; ++i) EXPECT_TRUE(pool->PushGameObject(made[size_t(i)], "fx/spark"));
+  EXPECT_FALSE(pool->PushGameObject(made[20], "fx/spark"));
+  EXPECT_EQ(made[20]->GetTransform().Parent(), nullptr);
+  EXPECT_EQ(made[19]->GetTransform().Position(), engine::Vector3(10000, 10000, -10000));
+  EXPECT_EQ(Count(), 20);
+
+  EXPECT_EQ(pool->PopGameObject(), made[19]);
+  GameObject::DestroyNow(made[18]);
+  EXPECT_EQ(pool->PopGameObject(), made[17]);
+  EXPECT_EQ(Count(), 17);
+  pool->min_capacity = 3;
+  pools.AllPoolTryToReduceToMinCapacity();
+  EXPECT_EQ(Count(), 3);
+
+  // Nothing came for a while: the check of every eighth frame empties it.
+  pools.ChangePoolCleanIntervalByTag({}, 5, false);
+  game.Step(1, 4.8f);
+  game.Step(8, 0);
+  EXPECT_EQ(Count(), 3);
+  game.Step(1, 0.3f);
+  game.Step(8, 0);
+  EXPECT_EQ(Count(), 0);
+  EXPECT_EQ(pool->PopGameObject(), nullptr);
+}
+
+TEST_F(InstancesTest, CreatorsKeepToTheirBudget) {
+  const auto creator = ObjectInstanceManager::GetInstance().GetCreator("test");
+  std::string calls;
+  const auto note = [&](const char* tag) { return [&calls, tag](Object*, const Any&) { calls += tag; }; };
+  for (int i = 0; i < 5; ++i) creator->AddInstRequest(20, prefab, "fx/spark", note("n"));
+  const int32_t removed = creator->AddInstRequest(20, prefab, "fx/spark", note("x"));
+  EXPECT_EQ(Count(), 6);
+  creator->RemoveInstRequest(removed);
+  creator->RemoveInstRequest(removed);
+  EXPECT_EQ(Count(), 5);
+  creator->Update();
+  EXPECT_EQ(calls, "nnn");
+  creator->AddInstRequest(200, prefab, "fx/spark", [](Object*, const Any&) { throw std::runtime_error("broken"); }, {},
+                          InstPriority::Highest);
+  for (const char* expected : {"nnn", "nnn", "nnnnn"}) {  // the heavy one takes two frames to pay
+    creator->Update();
+    EXPECT_EQ(calls, expected);
+  }
+  EXPECT_TRUE(game.console.Has("fx/spark\nbroken"));
+  EXPECT_EQ(Count(), 0);
+  creator->AddInstRequest(20, prefab, "fx/spark", note("x"));
+  ObjectInstanceManager::GetInstance().ClearCreator("test");
+  creator->Update();
+  EXPECT_EQ(Count(), 0);
+  EXPECT_EQ(calls, "nnnnn");
+}
+
+TEST_F(InstancesTest, DisposeUndoesEveryStage) {
+  game.Install("fx/new.ab");
+  int ready = 0;
+  const ResLoadAndInstHelper::Handler onReady = [&](const auto& context) { ready += bool(context->go); };
+  const auto newCount = [&] { return manager.GetTheResRef("fx/new"); };
+
+  // Still loading.
+  helper.Dispose(helper.Load("fx/new", onReady));
+  ASSERT_TRUE(game.StepUntil([&] { return !manager.ResIsLoading("fx/new"); }));
+  EXPECT_EQ(newCount(), 0);
+
+  // Waiting for its instance, at a creator of its own.
+  auto context = helper.Load("fx/new", onReady, {}, 20, LoadPriority::Normal, InstPriority::Normal, "own");
+  EXPECT_EQ(newCount(), 2);
+  helper.Dispose(context);
+  EXPECT_EQ(newCount(), 0);
+  game.Step(3);
+  EXPECT_EQ(ready, 0);
+
+  // Ready: the instance goes to the pool, and comes back from there.
+  context = helper.Load("fx/new", onReady);
+  game.Step(3);
+  ASSERT_EQ(ready, 1);
+  EXPECT_EQ(newCount(), 1);
+  GameObject* instance = context->go.Get();
+  helper.Dispose(context);
+  EXPECT_EQ(newCount(), 1);
+  context = helper.Load("fx/new", onReady);
+  EXPECT_EQ(ready, 2);
+  EXPECT_EQ(context->go, instance);
+  EXPECT_EQ(newCount(), 1);
+
+  // Refused by the pool.
+  pools.GetPool("fx/new")->capacity = 0;
+  helper.Dispose(context);
+  EXPECT_EQ(newCount(), 0);
+  const engine::Ref<GameObject> gone = instance;
+  game.Step();
+  EXPECT_FALSE(gone);
+
+  // Failed: another load of the path is not touched.
+  context = helper.Load("fx/missing", onReady);
+  ASSERT_TRUE(game.StepUntil([&] { return !manager.ResIsLoading("fx/missing"); }));
+  EXPECT_TRUE(game.console.Has("SoliderEffectHelper load failed, path:fx/missing."));
+  bool isAnswered = false;
+  manager.Load("fx/missing", {}, [&](Object*, const Any&) { isAnswered = true; });
+  helper.Dispose(context);
+  EXPECT_TRUE(game.StepUntil([&] { return isAnswered; }));
+  EXPECT_EQ(ready, 2);
+}

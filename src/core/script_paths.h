@@ -19,6 +19,7 @@ inline constexpr const char* LuaFileManager = "GameEngine.Utils.LuaFileManager";
 inline constexpr const char* TimeUtils = "GameEngine.Utils.TimeUtils";
 inline constexpr const char* DateTimeUtil = "GameEngine.Utils.DateTimeUtil";
 inline constexpr const char* InputExtensions = "GameEngine.Utils.InputExtensions";
+inline constexpr const char* RawImageSetter = "GameEngine.Utils.RawImageSetter";
 inline constexpr const char* UIRectUtilityExtensions = "GameEngine.Utils.UIRectUtilityExtensions";
 
 // The engine
@@ -38,5 +39,7 @@ inline constexpr const char* Camera = "Engine.Camera";
 inline constexpr const char* RectTransform = "Engine.RectTransform";
 inline constexpr const char* ParticleSystem = "Engine.ParticleSystem";
 inline constexpr const char* Shader = "Engine.Shader";
+inline constexpr const char* Sprite = "Engine.Sprite";
+inline constexpr const char* RawImage = "Engine.RawImage";
 
 }  // namespace core::paths

@@ -7,6 +7,9 @@ namespace resources {
 
 void BindResources(lua::Registry& registry);
 
+void BindRawImageSetter(lua::Registry& registry);
 void BindResCtrl(lua::Registry& registry);
+void BindResourcesManager(lua::Registry& registry);
+void BindSpritesAndShaders(lua::Registry& registry);
 
 }  // namespace resources

@@ -1,0 +1,23 @@
+#include "core/script_paths.h"
+#include "resources/bindings.h"
+#include "resources/raw_image_setter.h"
+
+namespace resources {
+
+void BindRawImageSetter(lua::Registry& registry) {
+  engine::ComponentType::Register<RawImageSetter>("RawImageSetter");
+
+  registry.cls<engine::Texture>(core::paths::Texture);
+  registry.cls<engine::RawImage, engine::Component>(core::paths::RawImage);
+  registry.cls<RawImageSetter, engine::Component>(core::paths::RawImageSetter)
+      .fn<&RawImageSetter::StartSet>("StartSet")
+      .fn<&RawImageSetter::AddSprite>("AddSprite", -1, -1, nullptr)
+      .fn<&RawImageSetter::RemoveSprite>("RemoveSprite")
+      .fn<&RawImageSetter::InitAtlas>("InitAtlas")
+      .fn<&RawImageSetter::ClearAtlasResetRawImage>("ClearAtlasResetRawImage")
+      .prop<&RawImageSetter::atlasWidth>("atlasWidth")
+      .prop<&RawImageSetter::atlasHeight>("atlasHeight")
+      .prop<&RawImageSetter::batchSetRawImageList>("batchSetRawImageList");
+}
+
+}  // namespace resources

@@ -1,0 +1,35 @@
+// A resource game with both managers at work: bundles in the package folder are there to be loaded.
+#pragma once
+
+#include "resources/resources_manager.h"
+#include "resources/sprite_manager_ii.h"
+#include "support/resource_game.h"
+
+struct SpriteGame : ResourceGame {
+  ~SpriteGame() {
+    resources::SpriteManagerII::ResetForTests();
+    resources::ResourcesManager::ResetForTests();
+    resources::ObjectPoolManager::ResetForTests();
+  }
+
+  using GameFixture::Bundle;  // files, not bytes
+
+  static resources::SpriteManagerII& Sprites() { return resources::SpriteManagerII::Instance(); }
+  static int References(const std::string& path) { return resources::ResourcesManager::instance().GetTheResRef(path); }
+
+  void Step(float seconds = 0) {
+    player.Frame(seconds);
+    resources::ResourcesManager::instance().Update();
+    Sprites().Update();
+  }
+  // The game's clock stands still meanwhile.
+  bool StepUntil(const std::function<bool()>& condition) {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+    while (!condition()) {
+      if (std::chrono::steady_clock::now() > end) return false;
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      Step();
+    }
+    return true;
+  }
+};

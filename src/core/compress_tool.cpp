@@ -113,6 +113,20 @@ std::string CompressTool::ToLuaBuffer(lua::ByteView bytes, int32_t start, int32_
   return std::string(bytes.substr(size_t(first), size_t(length)));
 }
 
+engine::Texture* CompressTool::LoadTextureFromBytes(std::optional<lua::ByteView> imageBytes) {
+  if (!imageBytes || imageBytes->empty()) {
+    engine::Console::Error("no imageBytes");
+    return nullptr;
+  }
+  try {
+    if (auto image = engine::DecodeImage(*imageBytes)) return &engine::Assets::Create<engine::Texture>("", std::move(*image));
+    engine::Console::Error("load Image Fail");
+  } catch (const std::exception& error) {
+    engine::Console::Error(std::string("load Image Error: ") + error.what());
+  }
+  return nullptr;
+}
+
 CompressTool::Bytes CompressTool::EncryptXor(const Bytes& bytes, std::optional<std::string_view> key) {
   if (!bytes || bytes->bytes.empty() || !key || key->empty()) return bytes;
   return std::make_shared<lua::ByteArray>(XorBytes(bytes->bytes, *key));

@@ -1,4 +1,4 @@
-// Byte work for the scripts: GZip, slices as byte strings, a repeating-key XOR. Failures go to the console and give
+// Byte work for the scripts: GZip, slices as byte strings, pictures, a repeating-key XOR. Failures go to the console and give
 // null.
 #pragma once
 
@@ -8,6 +8,7 @@
 #include <string>
 #include <string_view>
 
+#include "engine/asset.h"
 #include "lua/convert.h"
 
 namespace core {
@@ -22,6 +23,9 @@ class CompressTool {
   // `end` counts back from the end when it is 0 or below; both 0 = everything. Throws std::out_of_range for a slice that
   // reaches outside.
   static std::string ToLuaBuffer(lua::ByteView bytes, int32_t start = 0, int32_t end = 0);
+
+  // From a PNG or JPEG file's bytes.
+  static engine::Texture* LoadTextureFromBytes(std::optional<lua::ByteView> imageBytes);
 
   // Its own inverse. Without bytes or key the answer is the very object that came in.
   static Bytes EncryptXor(const Bytes& bytes, std::optional<std::string_view> key);

@@ -219,15 +219,17 @@ TEST(BaseLogger, ReleaseEndsLogging) {
 TEST(BaseLogger, ThreadsLogWholeLinesWhileOutputsChange) {
   LoggedGame game;
   BaseLogger::SetShowStackState(false);
+  static std::atomic<int> calls;
+  const LogMsgCallback count([](const std::string&, LogLevel) { ++calls; });
   std::vector<std::thread> threads;
   for (int t = 0; t < 4; ++t)
     threads.emplace_back([t] {
       for (int i = 0; i < 200; ++i) BaseLogger::Info("thread {0} entry {1} end", t, i);
     });
   for (int i = 0; i < 100; ++i) {
-    BaseLogger::RegisterLogMsgCallBack(&Hear);
+    BaseLogger::RegisterLogMsgCallBack(count);
     BaseLogger::SetFilterMsgCallback([](const std::string&) { return false; });
-    BaseLogger::UnRegisterLogMsgCallBack(&Hear);
+    BaseLogger::UnRegisterLogMsgCallBack(count);
     game.Frames(1);
   }
   for (auto& thread : threads) thread.join();

@@ -11,7 +11,7 @@ namespace {
 struct BundleLoads : testing::Test {
   ResourceGame game;
   const std::string path = "ui/login.ab", file = ResourceGame::InStore(path), remote = ResourceGame::OnServer(path);
-  const std::string old = ResourceGame::Bundle("old"), fresh = ResourceGame::Bundle("new");
+  const std::string old = ResourceGame::TextBundle("old"), fresh = ResourceGame::TextBundle("new");
 
   int Requests() const { return int(game.server.Requests(remote).size()); }
   std::string LocalList() const { return LoggedGame::ReadFile(ResourceGame::InStore("local.txt")); }

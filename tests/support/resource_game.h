@@ -47,7 +47,7 @@ class ResourceGame : public LoggedGame {
   static bool Exists(const std::string& file) { return std::filesystem::exists(file); }
 
   // A bundle with one text, which tells it from others.
-  static std::string Bundle(const std::string& text) { return engine::BundleWriter("test").Text("main", text).Bytes(); }
+  static std::string TextBundle(const std::string& text) { return engine::BundleWriter("test").Text("main", text).Bytes(); }
   static void Write(const std::filesystem::path& file, std::string_view bytes) {
     std::filesystem::create_directories(file.parent_path());
     engine::ReplaceFile(file, bytes);

@@ -4,6 +4,7 @@ namespace app {
 
 void BindApp(lua::Registry& registry) {
   BindScriptFiles(registry);
+  BindApplication(registry);
 }
 
 }  // namespace app

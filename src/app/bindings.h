@@ -8,5 +8,6 @@ namespace app {
 void BindApp(lua::Registry& registry);
 
 void BindScriptFiles(lua::Registry& registry);
+void BindApplication(lua::Registry& registry);
 
 }  // namespace app

@@ -2,8 +2,11 @@
 // `Player::rendering`. Nothing is painted: the controls of the last frame can be read, and pressed for the next one.
 #pragma once
 
-#include <map>
+#include <algorithm>
+#include <optional>
 #include <string>
+#include <string_view>
+#include <utility>
 #include <vector>
 
 #include "engine/math.h"
@@ -34,13 +37,13 @@ class Gui {
 
   void Label(Rect area, std::string text, const GuiStyle& style) { Add({Kind::Label, area, std::move(text), style}); }
   bool Button(Rect area, std::string text, const GuiStyle& style) {
-    const bool pressed = _input.erase(text) > 0;
+    const bool pressed = Take(area).has_value();
     Add({Kind::Button, area, std::move(text), style});
     return pressed;
   }
   // The new state.
   bool Toggle(Rect area, bool isOn, std::string text, const GuiStyle& style) {
-    if (_input.erase(text) > 0) isOn = !isOn;
+    if (Take(area)) isOn = !isOn;
     Add({Kind::Toggle, area, std::move(text), style, isOn});
     return isOn;
   }
@@ -62,23 +65,36 @@ class Gui {
     return nullptr;
   }
 
-  // The user's doing, taken up by the next button, toggle or field that shows the text.
-  void Press(std::string text) { _input[std::move(text)]; }
-  void Type(std::string over, std::string text) { _input[std::move(over)] = std::move(text); }
+  // The user's doing: the control that showed the text takes it up in the next frame. False when there is none.
+  bool Press(std::string_view text) { return Type(text, {}); }
+  bool Type(std::string_view over, std::string text) {
+    const Control* control = Find(over);
+    if (control) _input.emplace_back(control->area, std::move(text));
+    return control != nullptr;
+  }
 
   // Player only.
   void BeginFrame() { _controls.clear(); }
 
  private:
+  using Input = std::pair<Rect, std::string>;
+
+  std::optional<std::string> Take(Rect area) {
+    const auto found = std::ranges::find(_input, area, &Input::first);
+    if (found == _input.end()) return std::nullopt;
+    std::string text = std::move(found->second);
+    _input.erase(found);
+    return text;
+  }
   void Add(Control control) { _controls.push_back(std::move(control)); }
   std::string Edit(Kind kind, Rect area, std::string text, const GuiStyle& style) {
-    if (auto typed = _input.extract(text)) text = std::move(typed.mapped());
+    if (auto typed = Take(area)) text = std::move(*typed);
     Add({kind, area, text, style});
     return text;
   }
 
   std::vector<Control> _controls;
-  std::map<std::string, std::string> _input;  // by the text of the control
+  std::vector<Input> _input;
 };
 
 }  // namespace engine

@@ -4,6 +4,7 @@ namespace update {
 
 void BindUpdate(lua::Registry& registry) {
   BindContentLevels(registry);
+  BindGameExtensions(registry);
 }
 
 }  // namespace update

@@ -8,5 +8,6 @@ namespace update {
 void BindUpdate(lua::Registry& registry);
 
 void BindContentLevels(lua::Registry& registry);
+void BindGameExtensions(lua::Registry& registry);
 
 }  // namespace update

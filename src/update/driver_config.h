@@ -2,17 +2,14 @@
 #pragma once
 
 #include <memory>
-#include <string>
+
+#include "update/url_list.h"
 
 namespace update {
 
-// The addresses of the content servers.
-struct UrlList {
-  std::string updateUrl;  // of single files; "{0}" stands for the file's version
-};
-
 struct DriverConfig {
   inline static std::unique_ptr<UrlList> urlList;  // null until the boot has read it
+  inline static bool isHotRestart = false;         // the boot runs again within the same process
 };
 
 }  // namespace update

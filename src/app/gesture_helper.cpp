@@ -1,0 +1,69 @@
+#include "app/gesture_helper.h"
+
+#include "core/event_dispatcher.h"
+#include "core/game_logger.h"
+#include "engine/player.h"
+#include "ui/easy_duck.h"
+
+namespace app {
+
+using engine::Vector2;
+
+static constexpr float PointDistance = 10;  // pixels
+static constexpr size_t PointsOfACircle = 10;
+
+void GestureHelper::OnStart() { core::GameLogger::Info("GestureHelper Start"); }
+
+void GestureHelper::OnFrame() {
+  if (isGestureDone()) core::EventDispatcher::TriggerLuaEvent("OnGestureDone", "circle2");
+}
+
+void GestureHelper::Restart() {
+  gestureDetector.clear();
+  gestureCount = 0;
+}
+
+void GestureHelper::AddPoint(Vector2 point) {
+  if (gestureDetector.empty() || (point - gestureDetector.back()).Length() > PointDistance) gestureDetector.push_back(point);
+}
+
+void GestureHelper::SampleTouch() {
+  const ui::EasyDuck& duck = ui::EasyDuck::Instance();
+  if (duck.touchCount() != 1) return Restart();
+  const engine::Touch& touch = duck.GetTouch(0);
+  if (touch.phase == engine::TouchPhase::Moved) AddPoint(touch.position);
+  else if (touch.phase >= engine::TouchPhase::Ended) gestureDetector.clear();  // the next stroke counts on
+}
+
+void GestureHelper::SampleMouse() {
+  const engine::Input& input = engine::Player::Current().input;
+  if (input.WentUp(engine::Key::MouseLeft)) Restart();
+  else if (input.IsHeld(engine::Key::MouseLeft)) AddPoint({input.mousePosition.x, input.mousePosition.y});
+}
+
+bool GestureHelper::isGestureDone() {
+  if (isTouchInput) SampleTouch();
+  else SampleMouse();
+  if (gestureDetector.size() < PointsOfACircle) return false;
+
+  gestureLength = 0;
+  gestureSum = {};
+  Vector2 before;
+  for (size_t i = 0; i + 2 < gestureDetector.size(); ++i) {  // the way to the newest point is not settled yet
+    const Vector2 way = gestureDetector[i + 1] - gestureDetector[i];
+    gestureSum = gestureSum + way;
+    gestureLength += way.Length();
+    if (way.x * before.x + way.y * before.y < 0) {  // no circle turns by more than a right angle at once
+      Restart();
+      return false;
+    }
+    before = way;
+  }
+  const engine::Screen& screen = engine::Player::Current().screen;
+  const int around = screen.width + screen.height;
+  if (!(gestureLength > float(around / 4)) || !(gestureSum.Length() < float(around / 8))) return false;
+  gestureDetector.clear();
+  return ++gestureCount >= numOfCircleToShow;
+}
+
+}  // namespace app

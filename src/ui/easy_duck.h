@@ -1,0 +1,29 @@
+// The touch layer between the device and the game: passes on what the device reports.
+#pragma once
+
+#include <memory>
+
+#include "engine/player.h"
+
+namespace ui {
+
+class EasyDuck {
+ public:
+  // Made on first use.
+  static EasyDuck& Instance() {
+    if (!_instance) _instance.reset(new EasyDuck);
+    return *_instance;
+  }
+  static void DestroyInstance() { _instance.reset(); }
+
+  int32_t touchCount() const { return int32_t(Touches().size()); }
+  // `index` is below `touchCount`.
+  const engine::Touch& GetTouch(int32_t index) const { return Touches().at(size_t(index)); }
+
+ private:
+  EasyDuck() = default;
+  static const std::vector<engine::Touch>& Touches() { return engine::Player::Current().input.touches; }
+  inline static std::unique_ptr<EasyDuck> _instance;
+};
+
+}  // namespace ui

@@ -85,7 +85,8 @@ TEST(ResCtrl, ServesTheScripts) {
       C.LuaGC(false))");
     EXPECT_EQ(game.Eval("gone[1], #C.GetProtoData()"), "nil 3");
     EXPECT_EQ(game.player.collections, 1);
-    update::DriverConfig::urlList = std::make_unique<update::UrlList>(update::UrlList{"http://a.b/{0}"});
+    update::DriverConfig::urlList = std::make_unique<update::UrlList>();
+    update::DriverConfig::urlList->updateUrl = "http://a.b/{0}";
     EXPECT_EQ(game.Eval("C.GetResUrl('ui/login')"), "http://a.b//ui/login_0.ab");
     update::DriverConfig::urlList.reset();
     ResCtrl::protoDataSource = {};

@@ -4,6 +4,7 @@
 #include "core/md5_hash.h"
 #include "core/path_utils.h"
 #include "core/script_paths.h"
+#include "engine/asset.h"
 
 namespace core {
 
@@ -11,6 +12,7 @@ namespace {
 using Path = const std::string&;
 using Text = std::string_view;
 using lua::ByteView;
+using lua::Out;
 using Digest = std::optional<Text>;
 }  // namespace
 
@@ -29,7 +31,14 @@ void BindFiles(lua::Registry& r) {
   r.cls<FileUtils_ex>(paths::FileUtils_ex)
       .prop<&FileUtils_ex::cachePath>("cachePath")
       .fn<[](Path path) { return FileUtils_ex::GetFiles(path); }>("GetFiles")
-      .fn<[](Path path, Text pattern, int option) { return FileUtils_ex::GetFiles(path, pattern, option); }>("GetFiles", 0);
+      .fn<[](Path path, Text pattern, int option) { return FileUtils_ex::GetFiles(path, pattern, option); }>("GetFiles", 0)
+      .fn<[](Path path, Out<engine::Texture*>& texture) {
+        return FileUtils_ex::GetTextureFromFile(path, texture.value);
+      }>("GetTextureFromFile")
+      .fn<[](const engine::Texture& texture, Text folder, Text name, int type, Out<std::string>& path) {
+        return FileUtils_ex::SaveTexture(texture, folder, name, type, path.value);
+      }>("SaveTexture")
+      .fn<&FileUtils_ex::SaveTextureToCustomPath>("SaveTextureToCustomPath", 80);
   r.cls<PathUtils>(paths::PathUtils)
       .prop<&PathUtils::root>("root")
       .prop<&PathUtils::resRoot>("resRoot")
@@ -46,6 +55,7 @@ void BindFiles(lua::Registry& r) {
   r.cls<CompressTool>(paths::CompressTool)
       .fn<&CompressTool::Compress>("Compress")
       .fn<&CompressTool::Decompress>("Decompress")
+      .fn<&CompressTool::LoadTextureFromBytes>("LoadTextureFromBytes")
       .fn<&CompressTool::ToLuaBuffer>("ToLuaBuffer", 0, 0)
       .fn<[](const CompressTool::Bytes& bytes, Digest key) { return CompressTool::EncryptXor(bytes, key); }>("EncryptXor")
       .fn<[](Text bytes, Digest key) { return CompressTool::EncryptXor(bytes, key); }>("EncryptXor")

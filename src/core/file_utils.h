@@ -11,6 +11,10 @@
 
 #include "core/text_encoding.h"
 
+namespace engine {
+class Texture;
+}
+
 namespace core {
 
 class FileUtils {
@@ -84,6 +88,22 @@ class FileUtils_ex {
   static std::vector<std::string> GetFiles(const std::string& path);
   static std::vector<std::string> GetFiles(const std::string& path, std::string_view pattern, int32_t option = 0);
   static std::string GetFileName(const std::string& path);
+
+  // Pictures as files and as Base64 text. Type 1 is JPEG, 2 is PNG; for any other the answer is false or empty.
+  // A picture that can't be read or decoded is false and null.
+  static bool GetTextureFromFile(const std::string& path, engine::Texture*& texture);
+  // Below the cache folder, which folder and name must not leave. `path` is set in every case. `SaveImage` takes plain
+  // readable textures only, `SaveTexture` any.
+  static bool SaveImage(const engine::Texture& texture, std::string_view folder, std::string_view name, int32_t type,
+                        std::string& path);
+  static bool SaveTexture(const engine::Texture& texture, std::string_view folder, std::string_view name, int32_t type,
+                          std::string& path);
+  static bool SaveTextureToCustomPath(const engine::Texture& texture, const std::string& path, int32_t type,
+                                      int32_t quality = 80);
+  static std::string ConvertTexture2DToString(const engine::Texture& texture, int32_t type);
+  static std::string ConvertTextureToString(const engine::Texture& texture, int32_t type);
+  // Stays 256 x 256 and empty when the text is no picture.
+  static engine::Texture* ConvertStringToTexture2D(std::string_view base64);
 };
 
 }  // namespace core

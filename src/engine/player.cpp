@@ -1,6 +1,7 @@
 #include "engine/player.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cassert>
 #include <chrono>
 #include <ctime>
@@ -9,7 +10,7 @@
 
 namespace engine {
 
-static Player* current = nullptr;
+static std::atomic<Player*> current = nullptr;  // worker threads ask for paths and times
 
 Player::Player(PlayerOptions given) : preferences(given.persistentPath / "preferences.json"), options(std::move(given)) {
   assert(!current && "one player at a time");

@@ -74,7 +74,7 @@ TEST_F(ResourcesManagerTest, ServesByPriorityFiveAtATime) {
 TEST_F(ResourcesManagerTest, RunsNoMoreThanFiveLoads) {
   for (int i = 0; i < 7; ++i) {
     const std::string path = "p" + std::to_string(i) + ".ab";
-    game.Offer(path, game.Bundle("x"), 2);
+    game.Offer(path, game.TextBundle("x"), 2);
     game.server.Silence(game.OnServer(path), 1);
   }
   for (int i = 0; i < 7; ++i) manager.Load("p" + std::to_string(i), {}, Note("p"), LoadPriority::Highest);
@@ -251,7 +251,7 @@ TEST_F(ResourcesManagerTest, ClearAllDropsLoadsAndBundles) {
 }
 
 TEST_F(ResourcesManagerTest, ARestartWithdrawsRequestsAndCancelsWhatHangs) {
-  game.Offer("slow.ab", game.Bundle("x"), 2);
+  game.Offer("slow.ab", game.TextBundle("x"), 2);
   game.server.Silence(game.OnServer("slow.ab"), 1);
   manager.Load("slow", {}, Note("slow"));
   game.Step(2, 0);
@@ -447,10 +447,10 @@ TEST(ResourcesFromScripts, LoadCountAndFree) {
   std::vector<std::string> needs;
   for (int i = 0; i < 7; ++i) {
     needs.push_back("need" + std::to_string(i) + ".ab");
-    game.Offer(needs.back(), game.Bundle("need"), i % 2 ? 2 : 4);
+    game.Offer(needs.back(), game.TextBundle("need"), i % 2 ? 2 : 4);
   }
-  game.Offer("ui/shop.ab", game.Bundle("shop"), 2);
-  game.Offer("ui/broken.ab", game.Bundle("broken"), 2);
+  game.Offer("ui/shop.ab", game.TextBundle("shop"), 2);
+  game.Offer("ui/broken.ab", game.TextBundle("broken"), 2);
   ResManager::Instance().resDepender().SetDependInfo(core::TextLists{{"ui/shop.ab", needs}});
   ContentServer& server = game.server;
   server.Fail(game.OnServer(needs[0]), 2, 503);

@@ -17,7 +17,8 @@ void RenderTarget::ReleaseTemporary(RenderTarget* target) { GameObject::DestroyN
 
 void RenderTarget::Draw(const Texture& source, const Material& material, int pass) {
   const Shader* shader = material.shader.Get();
-  const std::string_view program = shader && pass >= 0 && size_t(pass) < shader->passes.size() ? shader->passes[size_t(pass)] : "";
+  std::string_view program;
+  if (shader && pass >= 0 && size_t(pass) < shader->passes.size()) program = shader->passes[size_t(pass)];
   if (program == "copy") {
     Stretch(source.image, 0, 1, 0, 1);
   } else if (program == "fill") {

@@ -101,7 +101,9 @@ engine::RenderTarget* DynamicAtlas::AtlasTexture() {
 engine::Material* DynamicAtlas::BlitMat() {
   if (blitMat) return blitMat.Get();
   if (!fillShader) fillShader = core::ShaderUtils::Find(FillShaderName);
-  if (!fillShader) {
+  // The look-up may answer with its default instead, which would draw nothing of use.
+  if (!fillShader || fillShader->Name() != FillShaderName) {
+    fillShader = nullptr;
     Console::Error("vdm DynamicAtlas shader == null");
     return nullptr;
   }

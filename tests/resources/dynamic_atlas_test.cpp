@@ -1,5 +1,6 @@
 #include "resources/dynamic_atlas.h"
 
+#include "core/shader_utils.h"
 #include "support/atlas_game.h"
 
 using engine::Image;
@@ -23,7 +24,10 @@ TEST(DynamicAtlas, BeginsOnlyWithSoundSizesAndItsShader) {
   EXPECT_TRUE(game.console.Errors().empty());
   engine::GameObject::DestroyNow(&game.shader);
   EXPECT_FALSE(DynamicAtlas().Init(64, 64));
-  EXPECT_TRUE(game.console.Has("vdm DynamicAtlas shader == null"));
+  core::ShaderUtils::SetShaderFind([](const std::string&) { return &engine::Assets::Create<engine::Shader>("default"); });
+  EXPECT_FALSE(DynamicAtlas().Init(64, 64));
+  core::ShaderUtils::SetShaderFind({});
+  EXPECT_EQ(game.console.Count("vdm DynamicAtlas shader == null"), 2);
 }
 
 TEST(DynamicAtlas, CopiesTexturesIntoTheirAreas) {

@@ -8,7 +8,7 @@
 #include "core/base_logger.h"
 #include "core/coroutine_helper.h"
 #include "engine/bundle_writer.h"
-#include "engine/console.h"
+#include "engine/file_io.h"
 #include "engine/player.h"
 #include "resources/res_depender.h"
 #include "resources/res_manager.h"
@@ -19,18 +19,31 @@ using namespace resources;
 
 namespace {
 
+std::string Path(int i) { return "bundle" + std::to_string(i); }
+
+struct Package {
+  const std::filesystem::path folder = std::filesystem::temp_directory_path() / ("bench_resources_" + std::to_string(::getpid()));
+  Package() {
+    const std::string bytes = engine::BundleWriter("x").Text("main", "x").Bytes();
+    std::filesystem::create_directories(folder);
+    for (int i = 0; i < 10000; ++i) engine::ReplaceFile(folder / (Path(i) + ".ab"), bytes);
+  }
+  ~Package() { std::filesystem::remove_all(folder); }
+  static const Package& Instance() {
+    static const Package package;
+    return package;
+  }
+};
+
 // Bundles that need the one before them and two that many share, all on the device.
 class Level {
  public:
   explicit Level(int count) : _count(count) {
     core::BaseLogger::currentLogLevels = 0;
-    const std::string bytes = engine::BundleWriter("x").Text("main", "x").Bytes();
     core::TextLists table;
     std::string list = "#version,1,0,0\n";
-    std::filesystem::create_directories(_folder);
     for (int i = 0; i < count; ++i) {
       const std::string path = Path(i) + ".ab";
-      engine::ReplaceFile(_folder / path, bytes);
       list += path + ",,1,7,1\n";
       if (i % 10) table[path] = {Path(i - 1) + ".ab", Path(i / 1000 * 1000) + ".ab", Path(i / 100 * 100) + ".ab"};
     }
@@ -43,7 +56,6 @@ class Level {
     ResManager::ReleaseInstance();
     core::CoroutineHelper::ReleaseInstance();
     update::GameVersionMgr::ReleaseInstance();
-    std::filesystem::remove_all(_folder);
   }
   static ResourcesManager& Manager() { return ResourcesManager::instance(); }
 
@@ -62,17 +74,15 @@ class Level {
     Manager().CleanUp();
     _player.Frame(0);
   }
-  // The frames of a minute: the sweep looks at everything and finds nothing.
+  // The sweep looks at everything, again and again, and finds nothing.
   void IdleFrame() {
     _player.clock.Advance(1.0f / 60);
     Manager().Update();
   }
 
  private:
-  static std::string Path(int i) { return "bundle" + std::to_string(i); }
   const int _count;
-  const std::filesystem::path _folder = std::filesystem::temp_directory_path() / ("bench_resources_" + std::to_string(::getpid()));
-  engine::Player _player{{.persistentPath = _folder / "store", .packagePath = _folder}};
+  engine::Player _player{{.persistentPath = Package::Instance().folder / "store", .packagePath = Package::Instance().folder}};
 };
 
 void Drain(benchmark::State& state) {

@@ -21,8 +21,12 @@
 #include "core/time_helper.h"
 #include "engine/file_io.h"
 #include "resources/bindings.h"
+#include "resources/object_creator.h"
+#include "resources/object_pool.h"
+#include "resources/res_load_and_inst_helper.h"
 #include "resources/res_manager.h"
 #include "resources/resources_manager.h"
+#include "resources/sprite_manager_ii.h"
 #include "update/bindings.h"
 #include "update/game_version_mgr.h"
 
@@ -84,12 +88,15 @@ class ScriptModule : public app::CAppModule {
  public:
   void Tick() override {
     resources::ResourcesManager::instance().Update();
+    resources::SpriteManagerII::Instance().Update();
     lua::State* state = Scripts();
     if (!state) return;
     const engine::Clock& clock = engine::Player::Current().clock;
     state->Update(clock.DeltaTime(), clock.UnscaledDeltaTime());
     state->Sweep();
     core::EventDispatcher::UpdateLuaEvent();
+    resources::ObjectInstanceManager::GetInstance().Update();
+    resources::ObjectPoolManager::GetInstance().Update();
   }
   void LateTick() override { if (lua::State* state = Scripts()) state->LateUpdate(); }
   void FixedTick() override {
@@ -97,7 +104,11 @@ class ScriptModule : public app::CAppModule {
   }
   void Destroy() override {
     core::EventDispatcher::RemoveAllEventLuaListener();
+    resources::ResLoadAndInstHelper::Instance().Clear();
     LuaScriptMgr::SafeDestroy();
+    resources::SpriteManagerII::Instance().Clear();
+    resources::ObjectInstanceManager::GetInstance().ClearAll();
+    resources::ObjectPoolManager::GetInstance().ClearAllPool();
     app::LuaFileManager::Instance().RemoveAllLuaBytes();
     app::PBFileManager::Instance().RemoveAllPBBytes();
     resources::ResourcesManager::instance().ClearAll();

@@ -5,7 +5,6 @@
 #include "app/xor_code.h"
 #include "core/game_logger.h"
 #include "engine/asset.h"
-#include "resources/res_ctrl.h"
 #include "resources/res_manager.h"
 #include "resources/resources_manager.h"
 
@@ -108,10 +107,6 @@ PBFileManager& PBFileManager::Instance() {
 void PBFileManager::Init(engine::Callback<void()> onLoaded) {
   _pbBytes.reset();
   _onLoaded = std::move(onLoaded);
-  resources::ResCtrl::protoDataSource = [] {
-    const auto& bytes = Instance().GetBytes();
-    return bytes ? std::make_shared<lua::ByteArray>(lua::ByteArray{*bytes}) : nullptr;
-  };
   resources::ResManager::Instance().SimLoadAB(SchemaBundle, [this](engine::Object* loaded) {
     if (auto* bundle = dynamic_cast<AssetBundle*>(loaded)) {
       _isNeedDE |= bundle->Contains(ScrambledMark);

@@ -11,7 +11,7 @@
 #include <thread>
 
 #include "app/app_base.h"
-#include "app/bindings.h"
+#include "app/connect_services.h"
 #include "app/game_packer.h"
 #include "app/lua_file_manager.h"
 #include "core/base_logger.h"
@@ -20,14 +20,12 @@
 #include "core/screen_resize_helper.h"
 #include "core/time_helper.h"
 #include "engine/file_io.h"
-#include "resources/bindings.h"
 #include "resources/object_creator.h"
 #include "resources/object_pool.h"
 #include "resources/res_load_and_inst_helper.h"
 #include "resources/res_manager.h"
 #include "resources/resources_manager.h"
 #include "resources/sprite_manager_ii.h"
-#include "update/bindings.h"
 #include "update/game_version_mgr.h"
 
 namespace {
@@ -92,8 +90,8 @@ class ScriptModule : public app::CAppModule {
     lua::State* state = Scripts();
     if (!state) return;
     const engine::Clock& clock = engine::Player::Current().clock;
-    state->Update(clock.DeltaTime(), clock.UnscaledDeltaTime());
     state->Sweep();
+    state->Update(clock.DeltaTime(), clock.UnscaledDeltaTime());  // the scripts may close it
     core::EventDispatcher::UpdateLuaEvent();
     resources::ObjectInstanceManager::GetInstance().Update();
     resources::ObjectPoolManager::GetInstance().Update();
@@ -173,13 +171,7 @@ int Play(const Options& options) {
   engine::Player player({options.data / "persistent", package});
   ListPackage(package);
   core::ScreenResizeHelper::Init();
-  LuaScriptMgr::bindTypes = [](lua::Registry& registry) {
-    core::BindCore(registry);
-    update::BindUpdate(registry);
-    resources::BindResources(registry);
-    app::BindApp(registry);
-  };
-  core::LuaLoader::source = [](const std::string& name) { return app::LuaFileManager::Instance().GetLuaBytes(name); };
+  app::ConnectServices();
   engine::GameObject::Create("HostObject").AddComponent<Game>();
 
   constexpr float step = 1.0f / 60;

@@ -1,0 +1,32 @@
+#include "app/connect_services.h"
+
+#include "app/bindings.h"
+#include "app/lua_file_manager.h"
+#include "core/lua_script_mgr.h"
+#include "core/path_utils.h"
+#include "resources/bindings.h"
+#include "resources/res_ctrl.h"
+#include "update/bindings.h"
+#include "update/driver_config.h"
+
+namespace app {
+
+void ConnectServices() {
+  core::LuaScriptMgr::bindTypes = [](lua::Registry& registry) {
+    core::BindCore(registry);
+    update::BindUpdate(registry);
+    resources::BindResources(registry);
+    BindApp(registry);
+  };
+  core::LuaLoader::source = [](const std::string& name) { return LuaFileManager::Instance().GetLuaBytes(name); };
+  core::PathUtils::updateUrlSource = [] {
+    const auto& urls = update::DriverConfig::urlList;
+    return urls ? urls->updateUrl : std::string();
+  };
+  resources::ResCtrl::protoDataSource = [] {
+    const auto& bytes = PBFileManager::Instance().GetBytes();
+    return bytes ? std::make_shared<lua::ByteArray>(lua::ByteArray{*bytes}) : nullptr;
+  };
+}
+
+}  // namespace app

@@ -37,7 +37,9 @@ TEST(House, IncludesPointDownward) {
       std::smatch match;
       if (!std::regex_search(line, match, include) || match[1] == folder) continue;
       EXPECT_LT(floorOf(match[1]), floor) << entry.path() << ": " << line;
-      if (folder != "physics_game" && folder != "player") EXPECT_NE(match[1], "physics") << entry.path();
+      if (folder != "physics_game" && folder != "player") {
+        EXPECT_NE(match[1], "physics") << entry.path();
+      }
       EXPECT_NE(folder, "physics") << entry.path() << ": " << line;
     }
   }

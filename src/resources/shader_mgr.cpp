@@ -30,6 +30,7 @@ void ShaderMgr::InitShaders(OnLoaded onLoaded, OnProgress onInitProgressUpdate) 
 }
 
 void ShaderMgr::OnShaderLoaded(engine::Object* asset) {
+  if (_allShaders) ResourcesManager::instance().DecResRef(_allShaderName);  // the scripts have started again
   _allShaders = dynamic_cast<engine::AssetBundle*>(asset);
   if (asset && !_allShaders) ResourcesManager::instance().DecResRef(_allShaderName);
   _onInitProgressUpdate(0.3f);
@@ -44,14 +45,14 @@ engine::Routine ShaderMgr::WarmUpAndLoadShaderList() {
 }
 
 void ShaderMgr::OnShaderListLoaded(bool) {
-  if (!_onLoaded) return;
+  const OnLoaded onLoaded = std::exchange(_onLoaded, {});  // which may begin anew
+  if (!onLoaded) return;
   try {
     _onInitProgressUpdate(1);
-    _onLoaded();
+    onLoaded();
   } catch (const std::exception& error) {
     GameLogger::Error("ShaderMgr OnShaderListLoaded onLoaded callback error {0}", error.what());
   }
-  _onLoaded = {};
 }
 
 Shader* ShaderMgr::FindShader(const std::string& shaderName) {

@@ -4,6 +4,7 @@
 
 #include "core/format.h"
 #include "core/game_logger.h"
+#include "resources/error_text.h"
 
 namespace resources {
 
@@ -110,6 +111,12 @@ SpriteCallback SpriteManagerII::LoadSprite(const std::string& spPath, const std:
   if (cb) list->callbacks.push_back(cb);
   info->loadPriority = loadPriority;
   if (!info->ab) {
+    // It was open, and somebody has closed it: `ResourcesManager::ClearAll`, or a release too many.
+    if (std::exchange(info->ab, {}).WasSet()) {
+      info->loaderID = -1;
+      info->isABLoaded = false;
+      std::erase(waitingLoadAtlas, info);
+    }
     if (info->loaderID == -1) AppendOnce(waitingLoadABs, info);
   } else if (isNew) {
     AppendOnce(waitingLoadAtlas, info);
@@ -236,7 +243,7 @@ void SpriteManagerII::Deliver() {
     try {
       next.cb(next.sprite.Get());
     } catch (const std::exception& failure) {
-      core::GameLogger::Except(failure);
+      core::GameLogger::Error("SpriteManagerII callback error: {0} {1}\n{2}", next.spPath, next.spName, ErrorText(failure));
     }
   }
   _isDelivering = false;

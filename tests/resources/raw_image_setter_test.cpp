@@ -1,9 +1,7 @@
 #include "resources/raw_image_setter.h"
 
-#include "core/bindings.h"
+#include "resources/resource_scripts.h"
 #include "support/atlas_game.h"
-#include "resources/bindings.h"
-#include "support/scripted_game.h"
 
 using engine::GameObject;
 using engine::Rect;
@@ -115,18 +113,12 @@ TEST(RawImageSetter, TellsWhatFoundNoRoom) {
 }
 
 TEST(RawImageSetter, ServesTheScripts) {
-  const auto bindCore = core::LuaScriptMgr::bindTypes;
-  core::LuaScriptMgr::bindTypes = [](lua::Registry& registry) {
-    core::BindCore(registry);
-    resources::BindResources(registry);
-  };
-  ScriptedGame scripts;
-  core::LuaScriptMgr::bindTypes = bindCore;
-  engine::Assets::Create<engine::Shader>(resources::DynamicAtlas::FillShaderName, std::vector<std::string>{"copy", "fill"});
+  AtlasGame game;
+  const ResourceScripts scripts;
   auto& red = AtlasGame::Texture("red", 16, 16, AtlasGame::Red);
   auto &a = AtlasGame::Element("a", &red), &b = AtlasGame::Element("b", &red);
   auto& setter = GameObject::Create("setter").AddComponent<RawImageSetter>();
-  const auto use = scripts.Scripts().DoString<lua::Function>("return function(s, x, y, t) setter, a, b, red = s, x, y, t end");
+  const auto use = core::LuaScriptMgr::Instance().DoString<lua::Function>("return function(s, x, y, t) setter, a, b, red = s, x, y, t end");
   use.Call(&setter, &a, &b, &red);
   scripts.Run("setter.atlasWidth = 64; setter.batchSetRawImageList = {a}; setter:StartSet()");
   EXPECT_EQ(scripts.Eval("setter.atlasWidth, setter.atlasHeight, #setter.batchSetRawImageList, setter.batchSetRawImageList[1] == a"), "64 1024 1 true");
@@ -136,4 +128,10 @@ TEST(RawImageSetter, ServesTheScripts) {
   EXPECT_EQ(b.texture, &red);
   scripts.Run("setter:ClearAtlasResetRawImage(); setter:InitAtlas()");
   EXPECT_EQ(a.texture, &red);
+
+  scripts.Run("copy = Engine.GameObject.Instantiate(setter.gameObject)");
+  EXPECT_EQ(scripts.Eval("copy.name, copy:GetComponent('RawImageSetter').atlasWidth, copy:GetComponent('Else')"), "setter(Clone) 64 nil");
+  scripts.Run("Engine.GameObject.Destroy(copy)");
+  game.Frames(1);
+  EXPECT_EQ(scripts.Eval("copy"), "object: destroyed");
 }

@@ -2,9 +2,8 @@
 
 #include <random>
 
-#include "resources/bindings.h"
 #include "resources/managed_game.h"
-#include "support/scripted_game.h"
+#include "resources/resource_scripts.h"
 
 using namespace resources;
 using engine::Object;
@@ -424,24 +423,8 @@ TEST_F(ResourcesManagerTest, ReferencesBalanceOverRandomSteps) {
 
 // The whole road, as a game's script walks it.
 TEST(ResourcesFromScripts, LoadCountAndFree) {
-  const auto bindCore = core::LuaScriptMgr::bindTypes;
-  core::LuaScriptMgr::bindTypes = [](lua::Registry& registry) {
-    core::BindCore(registry);
-    BindResources(registry);
-  };
-  struct Restore {
-    ~Restore() {
-      core::LuaScriptMgr::bindTypes = bindTypes;
-      core::EventDispatcher::RemoveAllEventLuaListener();
-      core::LuaScriptMgr::SafeDestroy();
-    }
-    decltype(bindCore) bindTypes;
-  };
   ManagedGame game;
-  const Restore restore{bindCore};
-  core::LuaScriptMgr& scripts = core::LuaScriptMgr::Instance();
-  scripts.Start();
-  const auto eval = [&](const std::string& expression) { return scripts.DoString<std::string>("return tostring(" + expression + ")"); };
+  const ResourceScripts scripts;
 
   // Seven bundles that "ui/shop" needs; the way to some is stony.
   std::vector<std::string> needs;
@@ -458,7 +441,7 @@ TEST(ResourcesFromScripts, LoadCountAndFree) {
   server.Silence(game.OnServer(needs[2]), 1);
   server.SpoilBytes(game.OnServer("ui/broken.ab"), ContentServer::Always);
 
-  scripts.DoString(R"(
+  scripts.Run(R"(
     local R = GameEngine.ResourcesNS
     M = R.ResourcesManager.instance
     token = {}
@@ -467,13 +450,13 @@ TEST(ResourcesFromScripts, LoadCountAndFree) {
     M:Load('ui/broken', nil, function(asset) brokenIsNil = asset == nil end)
     cancelled = M:Load('ui/shop', nil, function() error('was cancelled') end)
     M:CancelLoad('ui/shop', cancelled))");
-  EXPECT_EQ(eval("shopId .. ' ' .. cancelled"), "1 2");
+  EXPECT_EQ(scripts.Eval("shopId .. ' ' .. cancelled"), "1 2");
   const auto isDone = [&] {
     game.Step(1, 0.02f);  // silence is given up after a while, and there are pauses between tries
-    return eval("shop ~= nil and brokenIsNil ~= nil") == "true";
+    return scripts.Eval("shop ~= nil and brokenIsNil ~= nil") == "true";
   };
   ASSERT_TRUE(game.UntilReal(isDone, 60));
-  EXPECT_EQ(eval("sameToken and brokenIsNil"), "true");
+  EXPECT_EQ(scripts.Eval("sameToken and brokenIsNil"), "true");
   const auto requests = server.Requests();
   EXPECT_EQ(server.Requests(game.OnServer(needs[0])).size(), 3u);
   const auto shopAt = std::ranges::find(requests, game.OnServer("ui/shop.ab"), &ContentServer::Request::path);
@@ -481,7 +464,7 @@ TEST(ResourcesFromScripts, LoadCountAndFree) {
     EXPECT_TRUE(std::any_of(requests.begin(), shopAt, [&](const auto& r) { return r.path == game.OnServer(need); })) << need;
 
   // Instances in their turn, and things kept in a pool.
-  scripts.DoString(R"(
+  scripts.Run(R"(
     local R = GameEngine.ResourcesNS
     local creator = R.ObjectInstanceManager.GetInstance():GetCreator('game_normal')
     creator:AddInstRequest(20, shop, 'ui/shop', function(asset) turns = (turns or '') .. tostring(asset == shop) end)
@@ -491,27 +474,27 @@ TEST(ResourcesFromScripts, LoadCountAndFree) {
     pool.capacity, pool.tag = 1, 'ui'
     pushed = tostring(pool:PushEngineObject(shop, 'ui/shop')) .. tostring(pool:PushEngineObject(shop, 'ui/shop')))");
   game.Step();
-  EXPECT_EQ(eval("turns"), "first true");
-  EXPECT_EQ(eval("pushed .. pool.tag"), "truefalseui");
+  EXPECT_EQ(scripts.Eval("turns"), "first true");
+  EXPECT_EQ(scripts.Eval("pushed .. pool.tag"), "truefalseui");
   EXPECT_EQ(game.Manager().GetTheResRef("ui/shop"), 2);
-  EXPECT_EQ(eval("pool:PopEngineObject() == shop and pool:PopGameObject() == nil"), "true");
+  EXPECT_EQ(scripts.Eval("pool:PopEngineObject() == shop and pool:PopGameObject() == nil"), "true");
 
-  scripts.DoString("M:DecResRef('ui/shop')");
+  scripts.Run("M:DecResRef('ui/shop')");
   EXPECT_EQ(game.Manager().GetTheResRef("ui/shop"), 0);
   EXPECT_TRUE(game.Manager().CheckResIsReady(needs[0], true));
-  scripts.DoString("shop = nil freed = 0");
+  scripts.Run("shop = nil freed = 0");
   game.Step(400, 0.1f);  // ten idle seconds, one bundle a frame, a pass every fifteen seconds
   EXPECT_TRUE(game.Manager().Nodes().empty());
 
-  scripts.DoString(R"(
+  scripts.Run(R"(
     GameEngine.Utils.EventDispatcher.AddEventLuaListener('UNLOAD_RES', function() freed = freed + 1 end)
     M:ReqGC())");
   game.Step(3);
-  EXPECT_EQ(eval("freed"), "1");
+  EXPECT_EQ(scripts.Eval("freed"), "1");
   EXPECT_EQ(game.player.collections, 0);  // a minute has not passed
   game.Step(1, 61);
-  scripts.DoString("M:ReqGC() M:ReqGC()");
+  scripts.Run("M:ReqGC() M:ReqGC()");
   game.Step(3);
-  EXPECT_EQ(eval("freed"), "3");
+  EXPECT_EQ(scripts.Eval("freed"), "3");
   EXPECT_EQ(game.player.collections, 1);
 }

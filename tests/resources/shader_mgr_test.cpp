@@ -58,6 +58,8 @@ TEST(ShaderMgr, FindsShadersInTheListThenInTheEngineThenTheDefault) {
   EXPECT_TRUE(game.console.Has("找不到shader：Unknown，默认的shader也找不到：Custom/Diffuse"));
 
   game.Init();  // what was destroyed loads again
+  game.Init();  // the scripts may start again without an end
+  EXPECT_EQ(game.References("Shader/AllShader.ab"), 1);
   EXPECT_EQ(core::ShaderUtils::Find("UI/Glow")->Name(), "UI/Glow");
 }
 

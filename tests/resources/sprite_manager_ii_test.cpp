@@ -1,8 +1,6 @@
 #include "resources/sprite_manager_ii.h"
 
-#include "core/bindings.h"
-#include "resources/bindings.h"
-#include "support/scripted_game.h"
+#include "resources/resource_scripts.h"
 #include "support/sprite_game.h"
 
 using namespace resources;
@@ -148,6 +146,19 @@ TEST_F(Sprites, DroppedAtlasesCallNobodyAndHoldNothing) {
   EXPECT_EQ(game.console.Errors(), Answers{});
 }
 
+TEST_F(Sprites, AnAtlasThatSomebodyClosedLoadsAgain) {
+  Atlas("Common");
+  manager.LoadSprite("Common", "ok", Note("1"));
+  ASSERT_TRUE(Answered(1));
+  ResourcesManager::instance().ClearAll();
+  manager.LoadSprite("Common", "ok", Note("2"));
+  ASSERT_TRUE(Answered(2));
+  EXPECT_EQ(answers.back(), "2:ok");
+  EXPECT_EQ(game.References(Path("Common")), 1);
+  manager.Clear();
+  EXPECT_EQ(game.References(Path("Common")), 0);
+}
+
 TEST_F(Sprites, TheBasePathEndsWithoutASlash) {
   manager.SetAtlasBasePath("Other/");
   EXPECT_EQ(game.console.Errors().size(), 1u);
@@ -160,27 +171,19 @@ TEST_F(Sprites, TheBasePathEndsWithoutASlash) {
 }
 
 TEST(SpriteManagerII, ServesTheScripts) {
-  const auto bindCore = core::LuaScriptMgr::bindTypes;
-  core::LuaScriptMgr::bindTypes = [](lua::Registry& registry) {
-    core::BindCore(registry);
-    BindResources(registry);
-  };
-  SpriteGame resourceGame;
-  core::LuaScriptMgr::Instance().Start();
-  core::LuaScriptMgr::bindTypes = bindCore;
-  resourceGame.Bundle(Sprites::Path("Common")).Texture("sheet", engine::Image(2, 2)).Sprite("ok", "sheet", {0, 0, 2, 2});
-  const auto eval = [](const std::string& code) { return ScriptedGame::Eval(code); };
-  ScriptedGame::Run(R"(
+  SpriteGame game;
+  const ResourceScripts scripts;
+  game.Bundle(Sprites::Path("Common")).Texture("sheet", engine::Image(2, 2)).Sprite("ok", "sheet", {0, 0, 2, 2});
+  scripts.Run(R"(
     M = GameEngine.ResourcesNS.SpriteManagerII
     count = 0
     local function onSprite(sprite) if sprite then count = count + 1 end end
     handle = M.Instance:LoadSprite('Common', 'ok', onSprite)
     own = M.New()
     own:LoadSprite('Common', 'ok', onSprite, GameEngine.ResourcesNS.LoadPriority.Low))");
-  EXPECT_TRUE(resourceGame.StepUntil([&] { ScriptedGame::Run("own:Update()"); return eval("count") == "2"; }));
-  ScriptedGame::Run("M.Instance:CancelLoadSprite('Common', 'ok', handle); M.Instance:ClearFreeAtlas(true)");
-  EXPECT_EQ(resourceGame.References(Sprites::Path("Common")), 1);
-  ScriptedGame::Run("own = nil; collectgarbage(); collectgarbage()");
-  EXPECT_EQ(resourceGame.References(Sprites::Path("Common")), 0);
-  core::LuaScriptMgr::SafeDestroy();
+  EXPECT_TRUE(game.StepUntil([&] { scripts.Run("own:Update()"); return scripts.Eval("count") == "2"; }));
+  scripts.Run("M.Instance:CancelLoadSprite('Common', 'ok', handle); M.Instance:ClearFreeAtlas(true)");
+  EXPECT_EQ(game.References(Sprites::Path("Common")), 1);
+  scripts.Run("own = nil; collectgarbage(); collectgarbage()");
+  EXPECT_EQ(game.References(Sprites::Path("Common")), 0);
 }

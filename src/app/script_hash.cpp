@@ -18,9 +18,9 @@ std::string LuaAssetName(std::string_view luaModule) {
   std::string name(luaModule);
   for (char& c : name) {
     if (c >= 'A' && c <= 'Z') c = char(c - 'A' + 'a');
-    if (c == '/') c = '.';
   }
   if (name.ends_with(".lua")) name.resize(name.size() - 4);
+  std::replace(name.begin(), name.end(), '/', '.');
   return name;
 }
 

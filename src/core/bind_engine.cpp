@@ -14,6 +14,14 @@ using engine::Transform;
 using engine::Vector2;
 using engine::Vector3;
 
+namespace {
+char& ByteAt(lua::ByteArray& array, int index) {
+  if (index < 0 || size_t(index) >= array.bytes.size())
+    throw std::out_of_range("no byte " + std::to_string(index) + " in an array of " + std::to_string(array.bytes.size()));
+  return array.bytes[size_t(index)];
+}
+}  // namespace
+
 void BindEngine(lua::Registry& r) {
   r.cls<GameObject>(paths::GameObject)
       .prop<&GameObject::Name, &GameObject::SetName>("name")
@@ -41,9 +49,9 @@ void BindEngine(lua::Registry& r) {
 
   r.cls<lua::ByteArray>(paths::ByteArray)
       .prop<[](const lua::ByteArray& self) { return self.bytes.size(); }>("Length")
-      .items<[](const lua::ByteArray& self, int i) { return int(uint8_t(self.bytes.at(size_t(i)))); },
+      .items<[](lua::ByteArray& self, int i) { return uint8_t(ByteAt(self, i)); },
              [](const lua::ByteArray& self) { return self.bytes.size(); },
-             [](lua::ByteArray& self, int i, uint8_t value) { self.bytes.at(size_t(i)) = char(value); }>();
+             [](lua::ByteArray& self, int i, uint8_t value) { ByteAt(self, i) = char(value); }>();
 }
 
 }  // namespace core

@@ -91,18 +91,10 @@ std::optional<std::string> Read(const char* failed, const std::string& path) {
   return bytes;
 }
 
-bool Create(const char* failed, const std::string& path, std::string_view bytes) {
+bool Write(decltype(engine::ReplaceFile) write, const char* failed, const std::string& path, std::string_view bytes) {
   if (const auto folder = FileUtils::GetFileDir(path)) FileUtils::CreateDir(*folder);
   std::string error;
-  if (engine::ReplaceFile(path, bytes, &error)) return true;
-  BaseLogger::Error(failed, path, error);
-  return false;
-}
-
-bool Append(const char* failed, const std::string& path, std::string_view bytes) {
-  if (const auto folder = FileUtils::GetFileDir(path)) FileUtils::CreateDir(*folder);
-  std::string error;
-  if (engine::AppendFile(path, bytes, &error)) return true;
+  if (write(path, bytes, &error)) return true;
   BaseLogger::Error(failed, path, error);
   return false;
 }
@@ -170,7 +162,7 @@ std::optional<std::string> FileUtils::ReadBinFromShareRWFile(Path path) {
 }
 
 bool FileUtils::CreateTxtFile(Path path, std::string_view text) {
-  return Create("CreateTxtFile Failed, file: {0}({1})", path, text);
+  return Write(engine::ReplaceFile, "CreateTxtFile Failed, file: {0}({1})", path, text);
 }
 
 bool FileUtils::CreateTxtFile(Path path, const std::vector<std::string>& lines) {
@@ -180,15 +172,15 @@ bool FileUtils::CreateTxtFile(Path path, const std::vector<std::string>& lines) 
 }
 
 bool FileUtils::CreateBinFile(Path path, std::string_view bytes) {
-  return Create("CreateBinFile Failed, file: {0}({1})", path, bytes);
+  return Write(engine::ReplaceFile, "CreateBinFile Failed, file: {0}({1})", path, bytes);
 }
 
 bool FileUtils::AppendTextFile(Path path, std::string_view text) {
-  return Append("AppendTextFile Failed, file: {0}({1})", path, text);
+  return Write(engine::AppendFile, "AppendTextFile Failed, file: {0}({1})", path, text);
 }
 
 bool FileUtils::AppendBinFile(Path path, std::string_view bytes) {
-  return Append("AppendBinFile Failed, file: {0}({1})", path, bytes);
+  return Write(engine::AppendFile, "AppendBinFile Failed, file: {0}({1})", path, bytes);
 }
 
 bool FileUtils::MoveFile(Path source, Path destination) {

@@ -1,12 +1,12 @@
 // The picture half of FileUtils_ex.
 #include <openssl/evp.h>
 
+#include <filesystem>
 #include <typeinfo>
 
 #include "core/base_logger.h"
 #include "core/file_utils.h"
 #include "engine/asset.h"
-#include "engine/file_io.h"
 
 namespace core {
 
@@ -24,7 +24,7 @@ std::string EncodeAs(const Texture& texture, int32_t type, int32_t quality) {
 std::optional<std::string> CachedPath(std::string_view folder, std::string_view name, std::string& path) {
   const std::string relative = std::string(folder) + "/" + std::string(name);
   path = FileUtils_ex::cachePath() + "/" + relative;
-  if (engine::IsSafeRelativePath(relative)) return path;
+  if (*std::filesystem::path("./" + relative).lexically_normal().begin() != "..") return path;
   BaseLogger::Error("a picture may be saved in the cache folder only, not in {0}", relative);
   return std::nullopt;
 }

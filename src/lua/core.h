@@ -7,6 +7,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <stdexcept>
 #include <string>
 #include <vector>
 
@@ -18,6 +19,7 @@ struct Core {
   lua_State* main = nullptr;     // empty once closed
   lua_State* running = nullptr;  // the coroutine inside whose native call we are, else `main`
   int depth = 0;                 // calls from native code under way
+  int nested = 0;                // calls into native code under way
   bool closing = false;
   int traceback = LUA_NOREF;     // the error handler of protected calls
   int objects = LUA_NOREF;       // weak: object address -> the one userdata that stands for it
@@ -42,14 +44,23 @@ struct Core {
   static std::shared_ptr<Core> current;
 };
 
-// Marks the coroutine that called into native code, so that calls back go through it.
+// Marks the coroutine that called into native code, so that calls back go through it. Throws when scripts and native
+// code have called each other so often that the thread's stack is in danger: the machine itself doesn't watch that.
 class Running {
  public:
-  explicit Running(lua_State* L) : _core(*Core::current), _before(_core.running) { _core.running = L; }
-  ~Running() { _core.running = _before; }
+  explicit Running(lua_State* L) : _core(*Core::current), _before(_core.running) {
+    if (_core.nested == MaxNested) throw std::runtime_error("stack overflow: scripts and native code call each other too deeply");
+    ++_core.nested;
+    _core.running = L;
+  }
+  ~Running() {
+    --_core.nested;
+    _core.running = _before;
+  }
   Running(const Running&) = delete;
 
  private:
+  static constexpr int MaxNested = 200;
   Core& _core;
   lua_State* _before;
 };

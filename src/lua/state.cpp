@@ -14,6 +14,7 @@ int Traceback(lua_State* L) {
   luaL_traceback(L, L, nullptr, 1);
   core.stack = lua_tostring(L, -1);
   lua_pop(L, 1);
+  if (!lua_isstring(L, 1)) luaL_callmeta(L, 1, "__tostring");  // an error object in its own words
   return 1;
 }
 
@@ -280,7 +281,7 @@ void State::ShowClass(const ClassRecord& record) {
   if (record.isCallback) {
     // Wrapping changes nothing: the function itself is the callback, so it stays equal to itself.
     lua_pushcfunction(L, [](lua_State* state) {
-      luaL_checktype(state, -1, LUA_TFUNCTION);
+      luaL_checktype(state, std::max(lua_gettop(state), 1), LUA_TFUNCTION);
       return 1;
     });
     lua_pushvalue(L, -1);

@@ -53,8 +53,8 @@ bool Function::MayCall() const {
 }
 
 ProtectedCall::ProtectedCall(Core& core) : L(core.running), _core(core), _base(lua_gettop(core.running)) {
+  luaL_checkstack(L, 24, "native call");  // may fail, before anything is counted
   ++core.depth;
-  lua_checkstack(L, 24);
   lua_rawgeti(L, LUA_REGISTRYINDEX, core.traceback);
 }
 

@@ -20,6 +20,7 @@ TEST(ScriptHash, PicksTheBundleThatStoredContentRelyOn) {
   };
   for (const auto& [name, index] : cases) EXPECT_EQ(LuaBundleIndex(name), index) << name;
   EXPECT_EQ(LuaAssetName("Game/UI/Login.lua"), "game.ui.login");
+  EXPECT_EQ(LuaAssetName("game/lua"), "game.lua");  // no extension: the script game/lua.lua
   EXPECT_EQ(LuaFileManager::GetModuleNameByLuaPath("ui.module.shop.view"), "shop");
   EXPECT_EQ(LuaFileManager::GetModuleNameByLuaPath("ui.module.shop"), "");
 }

@@ -31,6 +31,9 @@ TEST_F(TextureFiles, GoOutAndComeBack) {
   ASSERT_TRUE(FileUtils_ex::SaveTexture(texture, "shots", "a.jpg", 1, path));
   ASSERT_TRUE(FileUtils_ex::GetTextureFromFile(path, back));
   EXPECT_EQ(back->Width(), 3);
+
+  ASSERT_TRUE(FileUtils_ex::SaveTexture(texture, "", "b.png", 2, path));  // in the cache folder itself
+  EXPECT_TRUE(std::filesystem::exists(FileUtils_ex::cachePath() + "/b.png"));
 }
 
 TEST_F(TextureFiles, RefuseWhatTheyMustNotDo) {

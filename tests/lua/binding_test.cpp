@@ -42,6 +42,7 @@ enum class Link { Down = 0, Up = 3 };
 struct Tools {
   static inline int volume = 5;
   static inline engine::Callback<void(int)> changed;
+  static void Change(int x) { changed(x); }
   static inline int Twice(int x) { return int(2u * unsigned(x)); }
   static std::string Text(int) { return "number"; }
   static std::string Text2(std::string_view) { return "text"; }
@@ -83,7 +84,7 @@ class Binding : public testing::Test {
     r->enumeration<Link>("Game.Link", {{"DOWN", Link::Down}, {"UP", Link::Up}});
     r->callback<void(int)>("Tools.OnChange");
     r->cls<Tools>("Tools")
-        .fn<&Tools::Twice>("Twice")
+        .fn<&Tools::Twice>("Twice").fn<&Tools::Change>("Change")
         .fn<&Tools::Text>("Text").fn<&Tools::Text2>("Text").fn<&Tools::Text3>("Text")
         .fn<&Tools::Locate>("Locate").fn<&Tools::LocateStrictly>("LocateStrictly")
         .fn<&Tools::Count>("Count").fn<&Tools::Stronger>("Stronger").fn<&Tools::Length>("Length").fn<&Tools::Wrap>("Wrap")
@@ -163,6 +164,25 @@ TEST_F(Binding, ErrorsCarryPlaceTraceAndNativeCause) {
     EXPECT_NE(error.traceback.find("inner"), std::string::npos) << error.traceback;
   }
   EXPECT_EQ(Eval("pcall(Tools.Fail)").substr(0, 5), "false");
+}
+
+TEST_F(Binding, EndlessRecursionIsAScriptError) {
+  // Through callbacks, and through a text conversion that asks for itself.
+  state.Run("function f() depth = (depth or 0) + 1 Tools.Change(1) end  Tools.changed = f");
+  EXPECT_NE(Eval("f()").find("call each other too deeply"), std::string::npos);
+  EXPECT_EQ(Eval("depth > 50"), "true");
+  state.Run("odd = setmetatable({}, {__tostring = function(self) print(self) end})");
+  EXPECT_NE(Eval("print(odd)").find("call each other too deeply"), std::string::npos);
+  // The machine's own stack runs out in a call from native code: the count of calls must not suffer, or it never closes.
+  state.Run("Tools.changed = function() end  function g() Tools.Change(1) return 1 + g() end");
+  EXPECT_NE(Eval("g()").find("stack overflow"), std::string::npos);
+  EXPECT_EQ(Core::current->depth, 0);
+  EXPECT_EQ(Eval("Tools.Twice(2)"), "4");
+}
+
+TEST_F(Binding, ErrorObjectsSpeakForThemselves) {
+  EXPECT_EQ(Eval("error(setmetatable({}, {__tostring = function() return 'no gold' end}))"), "no gold");
+  EXPECT_EQ(Eval("error({})"), "(error of type table)");
 }
 
 TEST_F(Binding, ObjectsKeepTheirIdentityAndReadAsDestroyed) {

@@ -66,6 +66,13 @@ TEST_F(PlayerProgram, AScriptErrorEndsItWithAMessage) {
   }
 }
 
+TEST_F(PlayerProgram, GoesOnWhenAScriptClosesTheScripts) {
+  Launcher("return {start = function() Frame.Update:Add(function() LuaScriptMgr.Instance:Close() print('closed') end) end}");
+  const auto played = Play(game + " --frames 9");
+  EXPECT_EQ(played.exitCode, 0) << played.output;
+  EXPECT_NE(played.output.find("closed"), std::string::npos);
+}
+
 TEST_F(PlayerProgram, WrongArgumentsAreExplained) {
   for (const char* arguments : {"", "/nowhere/at/all", "sample --frames many", "sample --what", "sample --key /dev/null"}) {
     const auto played = Play(arguments);

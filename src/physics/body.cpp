@@ -104,8 +104,8 @@ void Body::DestroyContacts() {
 
 void Body::SetIsEnabled(bool value) {
   if (!_world || _dying || value == IsEnabled()) return;
-  if (!_world->IsLocked()) return ApplyIsEnabled(value);
-  // The step still holds the contacts that this would destroy.
+  if (!_world->IsLocked() && _enabledWish == 0) return ApplyIsEnabled(value);
+  // The step still holds the contacts that this would destroy, or an earlier wish comes first.
   _enabledWish = value ? 1 : -1;
   _world->_enabledWishes.emplace_back(shared_from_this(), value);
 }
@@ -243,7 +243,7 @@ void Body::ResetMassData() {
 std::shared_ptr<Fixture> Body::CreateFixture(const FixtureDef& def) {
   if (!IsOpen()) return nullptr;
   auto fixture = Fixture::Create(*this, def);
-  if (IsEnabled()) fixture->CreateProxies(_world->ContactManager.BroadPhase, Transform);
+  if (Flags & EnabledBit) fixture->CreateProxies(_world->ContactManager.BroadPhase, Transform);
   _fixtures.push_back(fixture);
   if (fixture->_density > FP::Zero) ResetMassData();
   _world->HasNewContacts = true;

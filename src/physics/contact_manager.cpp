@@ -148,9 +148,8 @@ void ContactManager::Destroy(Contact& contact) {
 }
 
 void ContactManager::Clear() {
-  for (int slot = ContactList.End() - 1; slot >= 0; --slot) {
-    if (!ContactList[slot]) continue;
-    Contact& contact = *ContactList[slot];
+  while (ContactList.Count() > 0) {
+    Contact& contact = *ContactList[ContactList.End() - 1];
     Unlink(contact);
     if (!contact._ending) Registered(contact.ShapeA->ShapeType, contact.ShapeB->ShapeType).Factory->Destroy(contact);
   }

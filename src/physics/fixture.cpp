@@ -1,5 +1,7 @@
 #include "physics/fixture.h"
 
+#include <algorithm>
+
 #include "physics/body.h"
 #include "physics/world.h"
 
@@ -17,16 +19,19 @@ std::shared_ptr<Fixture> Fixture::Create(physics::Body& body, const FixtureDef& 
   fixture->_shape = def.Shape->Clone();
   fixture->_density = def.Density;
   fixture->_proxies.resize(std::max(0, fixture->_shape->GetChildCount()));
+  // A shape without an area can't have a density. Asked for now, this fails before the body knows the fixture.
+  MassData massData;
+  if (def.Density != FP::Zero) fixture->GetMassData(massData);
   fixture->SetIsSensor(def.IsSensor);
   return fixture;
 }
 
 void Fixture::CreateProxies(BroadPhase& broadPhase, const Transform& xf) {
-  _proxyCount = static_cast<std::int32_t>(_proxies.size());
-  for (std::int32_t i = 0; i < _proxyCount; ++i) {
-    FixtureProxy& proxy = _proxies[i];
-    _shape->ComputeAABB(proxy.AABB, xf, i);
-    proxy.ChildIndex = i;
+  // Counts up one by one, because the box of an absurdly large shape raises an error.
+  for (; _proxyCount < static_cast<std::int32_t>(_proxies.size()); ++_proxyCount) {
+    FixtureProxy& proxy = _proxies[_proxyCount];
+    _shape->ComputeAABB(proxy.AABB, xf, _proxyCount);
+    proxy.ChildIndex = _proxyCount;
     proxy.Fixture = this;
     proxy.ProxyId = broadPhase.CreateProxy(proxy.AABB, &proxy);
   }

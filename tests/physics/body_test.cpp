@@ -74,6 +74,26 @@ TEST_F(Bodies, SurviveAnInertiaThatRoundsToNothing) {
   EXPECT_EQ(body->InverseInertia, FP::One / 2);
 }
 
+TEST_F(Bodies, StayWholeWhenAShapeIsOfNoUse) {
+  BodyDef def;
+  def.BodyType = BodyType::DynamicBody;
+  def.Enabled = false;
+  auto body = World.CreateBody(def);
+  FixtureDef fixture;
+  fixture.Density = FP::One;
+  const PolygonShape flat = Box(0, 1);
+  fixture.Shape = &flat;
+  EXPECT_THROW(body->CreateFixture(fixture), DivideByZeroError);
+  EXPECT_TRUE(body->Fixtures().empty());
+
+  EllipseShape huge;
+  huge.Set(50000, 1, {0, 0});  // its square is no number any more
+  fixture.Shape = &huge;
+  body->CreateFixture(fixture);
+  EXPECT_THROW(body->SetIsEnabled(true), ArgumentOutOfRangeError);
+  EXPECT_TRUE(World.DestroyBody(body.get()));
+}
+
 TEST_F(Bodies, AreMovedByForcesOnlyWhenDynamicAndAwake) {
   auto still = Make(BodyType::StaticBody);
   still->SetLinearVelocity({1, 0});

@@ -112,6 +112,33 @@ TEST_F(Worlds, DisableABodyRightAfterTheStepThatAskedForIt) {
   EXPECT_EQ(Heard.Count('B'), 2u);
 }
 
+TEST_F(Worlds, KnowAFixtureOnceThoughItsBodyWasAboutToBeEnabled) {
+  struct Counter final : IQueryCallback {
+    int Fixtures = 0;
+    bool QueryCallback(Fixture&) override { return ++Fixtures; }
+  };
+  const auto count = [&] {
+    Counter counter;
+    World.QueryAABB(counter, {{90, 90}, {110, 110}});
+    return counter.Fixtures;
+  };
+  Ground(World);
+  auto leaves = Drop({0, Milli(500)});
+  auto comes = Add(World, BodyType::StaticBody, {100, 100}, Unit, 0,
+                   [](BodyDef& def, FixtureDef&) { def.Enabled = false; });
+  Heard.Act = [&](char event, Contact&) {
+    if (event == 'B') leaves->SetIsEnabled(false), comes->SetIsEnabled(true);
+    FixtureDef def;
+    def.Shape = &Unit;
+    if (event == 'E') comes->CreateFixture(def);
+  };
+  Run(1);
+  EXPECT_EQ(comes->Fixtures().size(), 2u);
+  EXPECT_EQ(count(), 2);
+  World.DestroyBody(comes.get());
+  EXPECT_EQ(count(), 0);
+}
+
 TEST_F(Worlds, StayUsableAfterAnErrorInAStep) {
   Ground(World);
   auto body = Drop({0, Milli(500)});

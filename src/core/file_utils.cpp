@@ -54,6 +54,18 @@ bool IsFolder(const fs::directory_entry& entry) {
   return entry.is_directory(none);
 }
 
+// Sorted full paths. Throws.
+std::vector<std::string> Files(const std::string& folder, std::string_view pattern, bool withSubfolders) {
+  std::vector<std::string> files;
+  const auto add = [&](const fs::directory_entry& entry) {
+    if (!IsFolder(entry) && Matches(entry.path().filename().native(), pattern)) files.push_back(entry.path());
+  };
+  if (withSubfolders) std::ranges::for_each(fs::recursive_directory_iterator(folder), add);
+  else std::ranges::for_each(fs::directory_iterator(folder), add);
+  std::sort(files.begin(), files.end());
+  return files;
+}
+
 bool MoveInto(const fs::path& source, const fs::path& destination, std::error_code& error) {
   if (fs::is_directory(source, error)) {
     error = std::make_error_code(std::errc::is_a_directory);
@@ -282,10 +294,7 @@ std::string FileUtils_ex::cachePath() { return PathUtils::root() + "/FCache"; }
 
 std::vector<std::string> FileUtils_ex::GetFiles(const std::string& path) {
   try {
-    std::vector<std::string> files;
-    for (const auto& entry : Entries(path))
-      if (!IsFolder(entry)) files.push_back(entry.path());
-    return files;
+    return Files(path, "*", false);
   } catch (const std::exception& error) {
     BaseLogger::Error("GetFiles Failed, dir: {0}({1})", path, error.what());
     return {};
@@ -294,14 +303,7 @@ std::vector<std::string> FileUtils_ex::GetFiles(const std::string& path) {
 
 std::vector<std::string> FileUtils_ex::GetFiles(const std::string& path, std::string_view pattern, int32_t option) {
   try {
-    std::vector<std::string> files;
-    const auto add = [&](const fs::directory_entry& entry) {
-      if (!IsFolder(entry) && Matches(entry.path().filename().native(), pattern)) files.push_back(entry.path());
-    };
-    if (option > 0) for (const auto& entry : fs::recursive_directory_iterator(path)) add(entry);
-    else for (const auto& entry : fs::directory_iterator(path)) add(entry);
-    std::sort(files.begin(), files.end());
-    return files;
+    return Files(path, pattern, option > 0);
   } catch (const std::exception& error) {
     BaseLogger::Error("GetFiles Failed, dir: {0} pat: {1} opt: {2}({3})", path, pattern, option, error.what());
     return {};

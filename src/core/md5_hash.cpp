@@ -32,15 +32,6 @@ class Digest {
   std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> _context;
 };
 
-bool Matches(const std::string& digest, std::optional<std::string_view> check) {
-  const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; };
-  if (check && std::equal(digest.begin(), digest.end(), check->begin(), check->end(),
-                          [&](char a, char b) { return a == lower(b); }))
-    return true;
-  BaseLogger::Warning("[MD5Hash] Verify failed, input:{0}, check:{1}", digest, check);
-  return false;
-}
-
 }  // namespace
 
 std::string MD5Hash::Get(std::string_view input, TextEncoding encoding) {
@@ -60,6 +51,15 @@ std::string MD5Hash::Get(std::istream& stream) {
   // A digest of half the content would pass for that of a damaged file.
   if (stream.bad() || !stream.eof()) throw std::runtime_error("the stream can't be read");
   return digest.Text();
+}
+
+bool MD5Hash::Matches(const std::string& digest, std::optional<std::string_view> check) {
+  const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; };
+  if (check && std::equal(digest.begin(), digest.end(), check->begin(), check->end(),
+                          [&](char a, char b) { return a == lower(b); }))
+    return true;
+  BaseLogger::Warning("[MD5Hash] Verify failed, input:{0}, check:{1}", digest, check);
+  return false;
 }
 
 bool MD5Hash::Verify(std::string_view input, std::optional<std::string_view> check, TextEncoding encoding) {

@@ -21,6 +21,9 @@ class MD5Hash {
   static bool Verify(std::string_view input, std::optional<std::string_view> check,
                      TextEncoding encoding = TextEncoding::UTF8);
   static bool Verify(std::istream& stream, std::optional<std::string_view> check);
+
+ private:
+  static bool Matches(const std::string& digest, std::optional<std::string_view> check);
 };
 
 }  // namespace core

@@ -125,7 +125,7 @@ class Registry {
   template <class T, class... Bases>
   Class<T> cls(std::string path) {
     ClassRecord& record = RecordOf(TypeOf<T>());
-    record.path = std::move(path);
+    record.path = TypeOf<T>().path = std::move(path);
     TypeOf<T>().bases = {TypeInfo::Base{&TypeOf<Bases>(), [](void* object) -> void* {
       return static_cast<Bases*>(static_cast<T*>(object));
     }}...};

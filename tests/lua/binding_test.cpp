@@ -190,6 +190,7 @@ TEST_F(Binding, ObjectsKeepTheirIdentityAndReadAsDestroyed) {
   Mover& mover = object.AddComponent<Mover>();
   const auto check = state.Run<Function>("return function(a) keep = keep or a; a.speed = a.speed + 1; a:Move(); return rawequal(keep, a) end");
   EXPECT_TRUE(check.Call<bool>(&mover));
+  EXPECT_EQ(Eval("keep, Tools.Wrap('')"), "Game.Mover: hero Game.ByteArray");
   EXPECT_TRUE(check.Call<bool>(static_cast<engine::Component*>(&mover)));  // pushed by its most derived class
   EXPECT_EQ(mover.speed, 4);
   EXPECT_EQ(mover.moves, 2);

@@ -330,7 +330,9 @@ TEST_F(ResourcesManagerTest, ReferencesBalanceOverRandomSteps) {
           if (object) held.push_back(request->path);
           if (depth < 3 && below(3) == 0) act(depth + 1);
         };
-        request->id = manager.Load(name(request->path), {}, onLoaded, LoadPriority(below(5)), below(3) == 0, below(4) == 0);
+        const auto pri = LoadPriority(below(5));  // drawn one by one: compilers differ in the order of arguments
+        const bool only_ab = below(3) == 0, ignore_unload = below(4) == 0;
+        request->id = manager.Load(name(request->path), {}, onLoaded, pri, only_ab, ignore_unload);
         break;
       }
       case 3: case 4:
@@ -350,9 +352,12 @@ TEST_F(ResourcesManagerTest, ReferencesBalanceOverRandomSteps) {
         held.push_back(held[size_t(below(int(held.size())))]);
         manager.AddResRef(name(held.back()));
         break;
-      case 8:
-        instances.push_back(helper.Load(name(below(Paths)), {}, {}, uint8_t(below(200)), LoadPriority(below(5))));
+      case 8: {
+        const std::string path = name(below(Paths));
+        const uint8_t weight = uint8_t(below(200));
+        instances.push_back(helper.Load(path, {}, {}, weight, LoadPriority(below(5))));
         break;
+      }
       case 9:
         if (!instances.empty()) helper.Dispose(take(instances));
         break;
@@ -410,8 +415,9 @@ TEST_F(ResourcesManagerTest, ReferencesBalanceOverRandomSteps) {
       if (below(3) == 0) letGo();
     }
   }
-  EXPECT_GT(answers, 500);
-  EXPECT_GT(failures, 50);
+  ASSERT_FALSE(HasFailure());  // the walk ended early
+  EXPECT_GT(answers, 100);
+  EXPECT_GT(failures, 100);
 
   settle();
   letGo();

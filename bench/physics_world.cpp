@@ -29,8 +29,8 @@ void PileOfMixedShapes(benchmark::State& state) {
   world.SetAllowSleep(false);
   for (int i = 0; i < 600; ++i) world.Step(Frame, 8, 3);
   StepEachTime(state, world);
-  state.counters["ns_per_body"] = benchmark::Counter(static_cast<double>(state.iterations() * state.range(0)) / 1e9,
-                                                     benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
+  state.counters["per_body"] = benchmark::Counter(static_cast<double>(state.iterations() * state.range(0)),
+                                                  benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
 }
 BENCHMARK(PileOfMixedShapes)->Arg(250)->Arg(1000)->Arg(4000)->Unit(benchmark::kMicrosecond);
 

@@ -424,7 +424,7 @@ void CollidePolygons(Manifold& manifold, const PolygonShape& polygonA, const Tra
 }
 
 bool TestOverlap(const Shape& shapeA, int indexA, const Shape& shapeB, int indexB, const Transform& xfA,
-                 const Transform& xfB) {
+                 const Transform& xfB, GJkProfile* profile) {
   DistanceInput input;
   input.ProxyA.Set(shapeA, indexA);
   input.ProxyB.Set(shapeB, indexB);
@@ -433,7 +433,7 @@ bool TestOverlap(const Shape& shapeA, int indexA, const Shape& shapeB, int index
   input.UseRadii = true;
   SimplexCache cache;
   DistanceOutput output;
-  DistanceAlgorithm::Distance(output, cache, input);
+  DistanceAlgorithm::Distance(output, cache, input, profile);
   return output.Distance < 10 * Settings::Epsilon;
 }
 

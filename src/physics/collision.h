@@ -11,6 +11,8 @@
 
 namespace physics {
 
+struct GJkProfile;
+
 enum class ManifoldType : std::int32_t { Circles = 0, FaceA = 1, FaceB = 2 };
 
 // Which vertex or face of each shape a point came from.
@@ -105,7 +107,7 @@ int ClipSegmentToLine(FixedArray2<ClipVertex>& vOut, const FixedArray2<ClipVerte
                       int vertexIndexA);
 
 bool TestOverlap(const Shape& shapeA, int indexA, const Shape& shapeB, int indexB, const Transform& xfA,
-                 const Transform& xfB);
+                 const Transform& xfB, GJkProfile* profile = nullptr);
 
 }  // namespace CollisionUtils
 

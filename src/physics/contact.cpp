@@ -1,7 +1,5 @@
 #include "physics/contact.h"
 
-#include <algorithm>
-
 #include "physics/world.h"
 
 namespace physics {
@@ -63,7 +61,8 @@ void Contact::Update(ContactManager& manager) {
 
   bool touching;
   if (sensor) {
-    touching = CollisionUtils::TestOverlap(*ShapeA, ChildIndexA, *ShapeB, ChildIndexB, xfA, xfB);
+    touching = CollisionUtils::TestOverlap(*ShapeA, ChildIndexA, *ShapeB, ChildIndexB, xfA, xfB,
+                                           BodyA->World()->GJkProfile);
     Manifold.PointCount = 0;
   } else {
     Evaluate(Manifold, xfA, xfB);

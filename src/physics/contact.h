@@ -69,6 +69,7 @@ class Contact {
 
  private:
   friend class ContactManager;
+  friend class Fixture;
   friend class World;
   template <class ContactClass>
   friend class ContactFactory;
@@ -77,8 +78,6 @@ class Contact {
   void Reset();
   void Update(ContactManager& manager);
   virtual void Evaluate(physics::Manifold& manifold, const Transform& xfA, const Transform& xfB) const = 0;
-
-  friend class Fixture;
 
   bool _isSensor = false;
   bool _ending = false;  // its EndContact is being reported

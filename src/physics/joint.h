@@ -65,21 +65,16 @@ class Joint {
 
     void Load(const Body& body);
     void Turn(FVector2 localAnchor, FP angle) { R = MathUtils::Mul(Rotation(angle), localAnchor - LocalCenter); }
-    void Push(Velocity& velocity, FVector2 impulse, FP angularImpulse = FP::Zero) const {
-      velocity.V += InvMass * impulse;
-      velocity.W += InvInertia * (MathUtils::Cross(R, impulse) + angularImpulse);
+    // On a Velocity these act as an impulse does, on a Position they shift by one.
+    void Push(auto& state, FVector2 impulse, FP angularImpulse = FP::Zero) const {
+      auto& [linear, angular] = state;
+      linear += InvMass * impulse;
+      angular += InvInertia * (MathUtils::Cross(R, impulse) + angularImpulse);
     }
-    void Pull(Velocity& velocity, FVector2 impulse, FP angularImpulse = FP::Zero) const {
-      velocity.V -= InvMass * impulse;
-      velocity.W -= InvInertia * (MathUtils::Cross(R, impulse) + angularImpulse);
-    }
-    void Push(Position& position, FVector2 impulse, FP angularImpulse = FP::Zero) const {
-      position.Center += InvMass * impulse;
-      position.Angle += InvInertia * (MathUtils::Cross(R, impulse) + angularImpulse);
-    }
-    void Pull(Position& position, FVector2 impulse, FP angularImpulse = FP::Zero) const {
-      position.Center -= InvMass * impulse;
-      position.Angle -= InvInertia * (MathUtils::Cross(R, impulse) + angularImpulse);
+    void Pull(auto& state, FVector2 impulse, FP angularImpulse = FP::Zero) const {
+      auto& [linear, angular] = state;
+      linear -= InvMass * impulse;
+      angular -= InvInertia * (MathUtils::Cross(R, impulse) + angularImpulse);
     }
     FVector2 VelocityAtAnchor(const Velocity& velocity) const { return velocity.V + MathUtils::Cross(velocity.W, R); }
   };

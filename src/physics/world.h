@@ -45,6 +45,7 @@ class World final : public std::enable_shared_from_this<World> {
   void* Drawer = nullptr;  // kept for a debug view; the engine never draws
   physics::ContactManager ContactManager;
 
+  // The world owns none of its listeners and filters; they must outlive it or be taken away.
   void SetContactListener(IContactListener* listener) { ContactManager.ContactListener = listener; }
   void SetContactFilter(IContactFilter* filter) { ContactManager.ContactFilter = filter; }
   bool AllowSleep() const { return _allowSleep; }

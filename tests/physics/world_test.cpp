@@ -287,8 +287,11 @@ TEST_F(Worlds, OnlyTellOfWhatASensorMeets) {
   auto sensor = Add(World, BodyType::StaticBody, {0, 0}, Unit, 0,
                     [](BodyDef&, FixtureDef& def) { def.IsSensor = true; });
   auto body = Drop({0, 2});
+  GJkProfile profile;
+  World.GJkProfile = &profile;
   Run(60);
   EXPECT_EQ(Heard.Log, "BE");
+  EXPECT_GT(profile.GjkCalls, 0);
   EXPECT_LT(body->GetPosition().Y, FP(-2));
 }
 

@@ -22,6 +22,13 @@ using engine::Rect;
 static constexpr Color Green{0, 1, 0, 1}, Yellow{1, 0.92156863f, 0.015686275f, 1}, Red{1, 0, 0, 1};
 static constexpr size_t RecordedFrames = 15;
 
+// Empty when the device doesn't tell.
+static std::string Fact(std::string_view name) {
+  const auto& facts = Player::Current().device.facts;
+  const auto found = facts.find(name);
+  return found == facts.end() ? "" : found->second;
+}
+
 void FPS::AddMe(engine::GameObject& object) {
   if (instance) return;
   FPS* const there = object.GetComponent<FPS>();
@@ -93,19 +100,15 @@ void FPS::UpdateMemoryLines() {
     if (!number) throw std::runtime_error("the scripts' memory is no number: " + answer);
     scripts = *number;
   }
-  const auto fact = [&](std::string_view name) {
-    const auto found = player.device.facts.find(name);
-    return found == player.device.facts.end() ? std::string() : found->second;
-  };
   const auto megabytes = [](int64_t bytes) { return float(bytes) / 1024 / 1024; };
   const engine::Profiler& profiler = player.profiler;
   _memUseInfo = Format("UM:{0}/{1} LM:{2} TAM:{3} TRM:{4} UH:{5} MU:{6} GM:{7}", megabytes(profiler.maxUsedMemory),
-                       fact("systemMemorySize"), scripts, megabytes(profiler.totalAllocatedMemory),
+                       Fact("systemMemorySize"), scripts, megabytes(profiler.totalAllocatedMemory),
                        megabytes(profiler.totalReservedMemory), megabytes(profiler.usedHeapSize),
-                       megabytes(profiler.managedUsedSize), fact("graphicsMemorySize"));
+                       megabytes(profiler.managedUsedSize), Fact("graphicsMemorySize"));
   const int lod = player.quality.maximumShaderLod;
   _stateInfo = Format("RS:{0}x{1} LOD:{2} GB:{3} GDT:{4}", player.screen.width, player.screen.height,
-                      lod > 1000 ? "Max" : std::to_string(lod), render::BenchmarkHelper::GetBenchmark(), fact("graphicsDeviceType"));
+                      lod > 1000 ? "Max" : std::to_string(lod), render::BenchmarkHelper::GetBenchmark(), Fact("graphicsDeviceType"));
 }
 
 void FPS::UpdateProfileInfo() {
@@ -220,10 +223,7 @@ void FPS::DrawPanels() {
         {"OS:", "operatingSystem"},        {"DN:", "deviceName"},         {"DM:", "deviceModel"},   {"GDN:", "graphicsDeviceName"},
         {"GDV:", "graphicsDeviceVersion"}, {"GDT:", "graphicsDeviceType"}, {"PT:", "processorType"}, {"UID:", "deviceUniqueIdentifier"}};
     std::string text;
-    for (const auto& [label, name] : facts) {
-      const auto fact = player.device.facts.find(name);
-      text.append(label).append(fact == player.device.facts.end() ? "" : fact->second).append("\n");
-    }
+    for (const auto& [label, name] : facts) text += label + Fact(name) + "\n";
     panel(int(std::size(facts)), std::move(text));
   }
   if (_isShowDetail) panel(9, _profileInfo);

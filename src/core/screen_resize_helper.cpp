@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/base_logger.h"
+#include "engine/console.h"
 #include "engine/player.h"
 
 namespace core {
@@ -23,7 +24,9 @@ void ScreenResizeHelper::Update() {
   const engine::Screen& screen = engine::Player::Current().screen;
   if (screen.width == _width && screen.height == _height) return;
   Store(screen.width, screen.height);
-  _onScreenResize();
+  // Nobody is told twice, so one fault must not keep the news from the others.
+  if (const auto callbacks = _onScreenResize.Snapshot())
+    for (const auto& callback : *callbacks) engine::Console::Guard(callback);
 }
 
 void ScreenResizeHelper::Store(int width, int height) {

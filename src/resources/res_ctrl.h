@@ -47,7 +47,10 @@ class ResCtrl {
   static std::shared_ptr<lua::ByteArray> GetProtoData() { return protoDataSource(); }
   inline static engine::Callback<std::shared_ptr<lua::ByteArray>()> protoDataSource;
 
-  // The rules for repeated downloads are fixed; scripts may still call this.
+  static void ClearLuaProtoData() {}
+
+  // The rules for repeated downloads are fixed; callers may still name theirs.
+  static void SetRetryData(int32_t /*retryNum*/) {}
   static void SetRetryDatas(int32_t /*retryNum*/, int32_t /*maxRetryTime*/, float /*retryWaitTime*/, float /*timeOut*/) {}
 };
 

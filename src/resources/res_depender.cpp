@@ -5,10 +5,9 @@
 namespace resources {
 
 void ResDepender::SetDependInfo(std::optional<core::TextLists> table) {
-  _resDepInfo = std::move(table);
+  _resDepInfo = std::move(table).value_or(core::TextLists());
   _resDependSet.clear();
   _withoutExtension.clear();
-  if (!_resDepInfo) return;
   for (const auto& [path, needed] : *_resDepInfo)
     for (const std::string& other : needed) AddDependedRes(other);
 }

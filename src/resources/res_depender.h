@@ -15,7 +15,7 @@ namespace resources {
 
 class ResDepender {
  public:
-  // Forgets what `AddDependedRes` has added.
+  // Forgets what `AddDependedRes` has added. No table counts as an empty one.
   void SetDependInfo(std::optional<core::TextLists> table);
   // Counts the path as needed by others. Nothing before a table has been set.
   void AddDependedRes(std::string_view path);

@@ -2,7 +2,7 @@
 
 #include "core/path_utils.h"
 #include "core/serializer_utils.h"
-#include "engine/asset_bundle.h"
+#include "update/asset_bundle_extensions.h"
 #include "update/tp_helper.h"
 
 namespace resources {
@@ -12,9 +12,8 @@ std::optional<core::TextLists> LoadResTable(std::string_view name) {
       engine::AssetBundle::Open(core::PathUtils::GetAutoResRealFilePath(update::TPHelper::GetTPPath(name)));
   if (!bundle) return std::nullopt;
   std::optional<core::TextLists> table;
-  if (!bundle->AssetNames().empty())
-    if (const auto* text = bundle->Load<engine::TextAsset>(bundle->AssetNames().back()))
-      table = core::SerializerUtils::BinaryDerialize(text->Bytes());
+  if (const auto* text = dynamic_cast<engine::TextAsset*>(update::AssetBundleExtensions::GetMainAsset(*bundle)))
+    table = core::SerializerUtils::BinaryDerialize(text->Bytes());
   bundle->Unload(true);
   return table;
 }

@@ -1,12 +1,12 @@
 #include "update/dlc_updater_vip.h"
 
+#include "core/primitive_extensions.h"
 #include "update/game_version_mgr.h"
-#include "update/parse_number.h"
 
 namespace update {
 
 static int32_t LocalNumber(std::string_view key) {
-  return ParseNumber<int32_t>(GameVersionMgr::Instance().GetLocalConfigValue(key).value_or("")).value_or(0);
+  return core::PrimitiveExtensions::ConvertToType<int32_t>(GameVersionMgr::Instance().GetLocalConfigValue(key).value_or(""));
 }
 
 int32_t DLCUpdaterVIP::GetCurrentDLC() { return LocalNumber("dlcVersion"); }

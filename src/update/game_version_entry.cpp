@@ -5,11 +5,12 @@
 
 #include "core/game_logger.h"
 #include "core/path_utils.h"
-#include "update/parse_number.h"
+#include "core/primitive_extensions.h"
 
 namespace update {
 
 using core::GameLogger;
+using core::PrimitiveExtensions;
 
 namespace {
 
@@ -92,12 +93,13 @@ std::optional<GameResVerEntry> GameResVerEntry::CreateFromStr(std::string_view l
     GameLogger::Error("[GameResVerEntry] infoLen error({0})({1})", parts.count, line);
     return std::nullopt;
   }
-  const auto byteSize = ParseNumber<int32_t>(parts[2]), svnVersion = ParseNumber<int32_t>(parts[3]);
+  const auto byteSize = PrimitiveExtensions::Parse<int32_t>(parts[2]);
+  const auto svnVersion = PrimitiveExtensions::Parse<int32_t>(parts[3]);
   if (!byteSize) GameLogger::Error("[GameResVerEntry] [2] error({0})", line);
   else if (!svnVersion) GameLogger::Error("[GameResVerEntry] [3] error({0})", line);
   else if (!engine::IsSafeRelativePath(parts[0])) GameLogger::Error("[GameResVerEntry] [0] error({0})", line);
   else return GameResVerEntry(std::string(parts[0]), std::string(parts[1]), *byteSize, *svnVersion,
-                              parts.count > 4 ? ParseNumber<int32_t>(parts[4]).value_or(1) : 1);
+                              parts.count > 4 ? PrimitiveExtensions::Parse<int32_t>(parts[4]).value_or(1) : 1);
   return std::nullopt;
 }
 std::string GameResVerEntry::ToVersionStr() const {
@@ -126,8 +128,8 @@ std::optional<GameUpdatePkgVerEntry> GameUpdatePkgVerEntry::CreateFromStr(std::s
     GameLogger::Error("[GameUpdatePkgVerEntry] infoLen error({0})({1})", parts.count, line);
     return std::nullopt;
   }
-  const auto byteSize = ParseNumber<int64_t>(parts[2]);
-  const auto svnVersion = ParseNumber<int32_t>(parts[3]);
+  const auto byteSize = PrimitiveExtensions::Parse<int64_t>(parts[2]);
+  const auto svnVersion = PrimitiveExtensions::Parse<int32_t>(parts[3]);
   if (!byteSize) GameLogger::Error("[GameUpdatePkgVerEntry] [2] error({0})", line);
   else if (!svnVersion) GameLogger::Error("[GameUpdatePkgVerEntry] [3] error({0})", line);
   else if (!engine::IsSafeRelativePath(parts[0])) GameLogger::Error("[GameUpdatePkgVerEntry] [0] error({0})", line);

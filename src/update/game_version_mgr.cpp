@@ -5,16 +5,17 @@
 #include "core/file_utils.h"
 #include "core/game_logger.h"
 #include "core/path_utils.h"
+#include "core/primitive_extensions.h"
 #include "engine/file_io.h"
 #include "update/device_variants.h"
 #include "update/dlc_updater_vip.h"
-#include "update/parse_number.h"
 
 namespace update {
 
 using core::FileUtils;
 using core::GameLogger;
 using core::PathUtils;
+using core::PrimitiveExtensions;
 
 namespace {
 
@@ -76,7 +77,7 @@ void GameVersionMgr::InitLocalVersion(std::string_view text) {
 void GameVersionMgr::InitLocalVersion(std::string_view applicationText, std::string_view localText) {
   InitLocalVersion(applicationText);
   GameVersionList old = GameVersionEntryUtils::LoadVersionsInfoFromStr(localText);
-  const auto release = [](const GameMajorVersion& major) { return ParseNumber<int32_t>(major.version).value_or(0); };
+  const auto release = [](const GameMajorVersion& major) { return PrimitiveExtensions::Parse<int32_t>(major.version).value_or(0); };
 
   const int32_t applicationRelease = release(*_local.majorVersion);
   const bool isOldNewer = applicationRelease > 0 && old.majorVersion && release(*old.majorVersion) > applicationRelease;
@@ -271,8 +272,8 @@ void GameVersionMgr::CollectUpdatePkgs(std::vector<GameUpdatePkgVerEntry>& list,
     } else if (name.find("up_c_") != name.npos) {
       // Its number stands behind the second "_".
       const size_t start = name.find('_', name.find('_') + 1) + 1;
-      const auto number = ParseNumber<int64_t>(std::string_view(name).substr(start, name.find('_', start) - start));
-      const auto own = ParseNumber<int64_t>(_local.majorVersion->versionA);
+      const auto number = PrimitiveExtensions::Parse<int64_t>(std::string_view(name).substr(start, name.find('_', start) - start));
+      const auto own = PrimitiveExtensions::Parse<int64_t>(_local.majorVersion->versionA);
       if (!number || !own)
         GameLogger::Warning("{0} is no number", !number ? name : "versionA " + _local.majorVersion->versionA);
       if (number.value_or(0) <= (number ? own.value_or(0) : 0) || isHere) continue;
@@ -304,7 +305,7 @@ int32_t GameVersionMgr::GetNumByVersion(std::string_view version) {
   uint32_t number = 0;
   for (std::string_view rest = version;;) {
     const size_t end = rest.find('.');
-    const auto part = ParseNumber<int32_t>(rest.substr(0, end));
+    const auto part = PrimitiveExtensions::Parse<int32_t>(rest.substr(0, end));
     if (!part) {
       GameLogger::Error("GetNumByVersion({0}) proc error ({1})", version, "a part is no number");
       break;
@@ -335,7 +336,7 @@ bool GameVersionMgrHelper::GetSingleFilesSize(int64_t& total) {
   if (!major) return false;
   const std::string key = "singleFileSize_" + major->version;
   const auto size = [&](std::string_view kind) {
-    return ParseNumber<int64_t>(lists.GetServerConfigValue(key + std::string(kind)).value_or(""));
+    return PrimitiveExtensions::Parse<int64_t>(lists.GetServerConfigValue(key + std::string(kind)).value_or(""));
   };
   const auto common = size("");
   if (!common) return false;

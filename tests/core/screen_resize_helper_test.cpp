@@ -58,10 +58,11 @@ TEST_F(ScreenResize, TellsOfANewSize) {
 
 TEST_F(ScreenResize, ServesScripts) {
   game.Run("H = Plugins.Utils.ScreenResizeHelper  count = 0  f = function() count = count + 1 end "
-           "H.Init()  H.AddCallback(f)  H.AddCallback(H.OnScreenResize(f))");
+           "H.Init()  H.AddCallback(function() error('oops') end)  H.AddCallback(f)  H.AddCallback(H.OnScreenResize(f))");
   EXPECT_TRUE(game.console.Has("duplicate"));
   Resize(540, 1200);
   game.Run("H.Update()  H.RemoveCallback(f)");
+  EXPECT_TRUE(game.console.Has("oops"));
   EXPECT_EQ(game.Eval("count, H.width, H.height, H.origionWidth, H.origionHeight, H.isFitWidth, H.ScreenSize().y, H.GetWXMenuRectLB().x"),
             "2 540 1200 1080 2400 true 2400 0");
 }

@@ -69,8 +69,10 @@ TEST_F(ResTables, WithoutATableNothingIsDepended) {
   table.SetDependInfo(core::TextLists());
   table.AddDependedRes("a.ab");
   EXPECT_TRUE(table.IsDependedRes("a.ab"));
-  table.SetDependInfo(std::nullopt);
+  table.SetDependInfo(LoadResTable(DependencyTable));
   EXPECT_FALSE(table.IsDependedRes("a.ab"));
+  table.AddDependedRes("a.ab");
+  EXPECT_TRUE(table.IsDependedRes("a.ab")) << "the shaders stay loaded though the table is damaged";
 }
 
 TEST_F(ResTables, LoadersAgreeOnPaths) {

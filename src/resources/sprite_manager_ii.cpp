@@ -154,8 +154,13 @@ void SpriteManagerII::Update() {
   while (loadingABs.size() < limit && !waitingLoadABs.empty()) StartLoadAB(PopFront(waitingLoadABs));
 
   std::erase_if(loadingABs, [this](const AtlasInfoPtr& info) {
-    if (info->isABLoaded && info->ab) AppendOnce(waitingLoadAtlas, info);
-    return info->isABLoaded;
+    if (info->ab) AppendOnce(waitingLoadAtlas, info);
+    if (info->isABLoaded) return true;
+    if (ResourcesManager::instance().ResIsLoading(info->abPath)) return false;
+    // `ResourcesManager::ClearAll` has dropped it.
+    info->loaderID = -1;
+    AppendOnce(waitingLoadABs, info);
+    return true;
   });
 
   while (loadingAtlas.size() < limit && !waitingLoadAtlas.empty()) {
@@ -185,7 +190,7 @@ void SpriteManagerII::StartLoadAB(const AtlasInfoPtr& info) {
 
 void SpriteManagerII::OnABLoaded(const AtlasInfoPtr& info, const std::string& abPath, engine::Object* asset) {
   auto* bundle = dynamic_cast<engine::AssetBundle*>(asset);
-  const bool isOurs = info->abPath == abPath;
+  const bool isOurs = info->abPath == abPath && !info->isABLoaded;
   // A request that somebody else made for the main asset gets that instead of the bundle.
   if (asset && (!bundle || !isOurs)) ResourcesManager::instance().DecResRef(abPath);
   if (!isOurs) return;

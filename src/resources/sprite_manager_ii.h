@@ -6,7 +6,7 @@
 //   SpriteManagerII::Instance().CancelLoadSprite("Global/Common", "ok", handle);
 //
 // A served callback holds one reference on the sprite's name, also when it got null, until it is cancelled. Callbacks may
-// ask, cancel and clear as they like. Whoever clears `ResourcesManager` clears this first.
+// ask, cancel and clear as they like. Atlases that `ResourcesManager::ClearAll` has closed load again when asked for.
 #pragma once
 
 #include <deque>

@@ -133,5 +133,5 @@ TEST(RawImageSetter, ServesTheScripts) {
   EXPECT_EQ(scripts.Eval("copy.name, copy:GetComponent('RawImageSetter').atlasWidth, copy:GetComponent('Else')"), "setter(Clone) 64 nil");
   scripts.Run("Engine.GameObject.Destroy(copy)");
   game.Frames(1);
-  EXPECT_EQ(scripts.Eval("copy"), "object: destroyed");
+  EXPECT_TRUE(scripts.Eval("copy.name").ends_with("the object has been destroyed"));
 }

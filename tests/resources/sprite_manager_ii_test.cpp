@@ -154,6 +154,16 @@ TEST_F(Sprites, AnAtlasThatSomebodyClosedLoadsAgain) {
   manager.LoadSprite("Common", "ok", Note("2"));
   ASSERT_TRUE(Answered(2));
   EXPECT_EQ(answers.back(), "2:ok");
+
+  Atlas("Other");  // cleared while it loads
+  manager.LoadSprite("Other", "ok", Note("3"));
+  manager.Update();
+  ResourcesManager::instance().ClearAll();
+  ASSERT_TRUE(Answered(3));
+  EXPECT_EQ(game.References(Path("Other")), 1);
+  manager.LoadSprite("Common", "ok", Note("4"));
+  ASSERT_TRUE(Answered(4));
+  EXPECT_EQ(answers.back(), "4:ok");
   EXPECT_EQ(game.References(Path("Common")), 1);
   manager.Clear();
   EXPECT_EQ(game.References(Path("Common")), 0);

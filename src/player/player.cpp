@@ -25,6 +25,7 @@
 #include "resources/res_load_and_inst_helper.h"
 #include "resources/res_manager.h"
 #include "resources/resources_manager.h"
+#include "resources/shader_mgr.h"
 #include "resources/sprite_manager_ii.h"
 #include "update/game_version_mgr.h"
 
@@ -101,6 +102,7 @@ class ScriptModule : public app::CAppModule {
     if (lua::State* state = Scripts()) state->FixedUpdate(engine::Player::Current().clock.fixedDeltaTime);
   }
   void Destroy() override {
+    resources::ShaderMgr::instance().Destroy();
     core::EventDispatcher::RemoveAllEventLuaListener();
     resources::ResLoadAndInstHelper::Instance().Clear();
     LuaScriptMgr::SafeDestroy();

@@ -1,5 +1,7 @@
 #include "engine/clock.h"
 
+#include <algorithm>
+
 namespace engine {
 
 double Clock::RealTime() const {
@@ -8,6 +10,9 @@ double Clock::RealTime() const {
 }
 
 void Clock::Advance(float unscaledDelta) {
+  // Scripts set these two. No value of theirs may turn time back, or fill a frame with steps without end.
+  timeScale = timeScale > 0 ? std::min(timeScale, 100.0f) : 0;
+  if (fixedDeltaTime > 0) fixedDeltaTime = std::max(fixedDeltaTime, 0.0001f);
   _unscaledDelta = unscaledDelta;
   _delta = unscaledDelta * timeScale;
   _unscaled += unscaledDelta;

@@ -69,6 +69,16 @@ TEST_F(Platform, ReachesPropertiesByName) {
   Expect({{"P.ProcTask('GetInstancePropertyValue', 'speed', rotor)", "missing argument: obj"}});
 }
 
+TEST_F(Platform, NoTimeSettingOfAScriptStopsTheGame) {
+  for (const char* value : {"-1", "1e30"}) {
+    const double before = game.player.clock.Time();
+    game.Run("P.ProcTask('SetPropertyValue', 'Time|timeScale', nil, " + std::string(value) + ")");
+    game.Run("P.ProcTask('SetPropertyValue', 'Time|fixedDeltaTime', nil, 1e-30)");
+    game.player.Frame(0.01f);
+    EXPECT_GE(game.player.clock.Time(), before);
+  }
+}
+
 TEST_F(Platform, KeepsPreferences) {
   game.Run("S.SetInt('i', 5)  S.SetFloat('f', 0.5)  S.SetString('s', 'x')  S.Save()");
   Expect({

@@ -263,8 +263,9 @@ TEST_F(Http, LeavesNothingOpenWhenARequestEndsEarly) {
       EXPECT_TRUE(request->IsDone());
     }
     EXPECT_EQ(std::filesystem::file_size(file), 50'000u);  // for the next try to write anew
-    ASSERT_TRUE(game.UntilReal([&] { return server.OpenConnections() == 1; }));
-    EXPECT_EQ(OpenDescriptors(), withNeighbour);
+    // The server's end of the connection counts here too, and closes when it notices.
+    EXPECT_TRUE(game.UntilReal([&] { return OpenDescriptors() == withNeighbour; }));
+    EXPECT_EQ(server.OpenConnections(), 1);
   }
   EXPECT_EQ(calls, 1);  // for the abort; a dropped request calls nobody
 

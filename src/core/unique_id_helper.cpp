@@ -3,7 +3,7 @@
 namespace core {
 
 int32_t UniqueIDHelper::GetUniqueID() {
-  const auto after = [this](int32_t id) { return int32_t(uint32_t(id) + 1u); };
+  const auto after = [](int32_t id) { return int32_t(uint32_t(id) + 1u); };
   if (!m_bCheckUsed) {
     const int32_t id = m_dwUniqueID;
     m_dwUniqueID = id == m_dwMax ? m_dwMin : after(id);

@@ -161,6 +161,8 @@ class Registry {
     return opened;
   }
   ClassRecord& RecordOf(TypeInfo& type);
+  // The class and its bases, nearest first: the nearest member of a name counts.
+  std::vector<const ClassRecord*> Line(const ClassRecord& record) const;
 
   std::deque<ClassRecord> _classes;
   std::map<TypeInfo*, ClassRecord*> _byType;

@@ -184,6 +184,20 @@ end
 return {update, lateUpdate, fixedUpdate, MakeIndex, MakeNewIndex, MakeStaticIndex, MakeStaticNewIndex, MakeLength}
 )";
 
+void ShowCallback(lua_State* L, int table) {
+  // Wrapping changes nothing: the function itself is the callback, so it stays equal to itself.
+  lua_pushcfunction(L, [](lua_State* state) {
+    luaL_checktype(state, std::max(lua_gettop(state), 1), LUA_TFUNCTION);
+    return 1;
+  });
+  lua_pushvalue(L, -1);
+  lua_setfield(L, table, "New");
+  lua_createtable(L, 0, 1);
+  lua_insert(L, -2);
+  lua_setfield(L, -2, "__call");
+  lua_setmetatable(L, table);
+}
+
 }  // namespace
 
 State::State(Loader loader) : _core(std::make_shared<Core>()) {
@@ -278,28 +292,10 @@ void State::ShowClass(const ClassRecord& record) {
     lua_pushnumber(L, value);
     lua_setfield(L, table, name.c_str());
   }
-  if (record.isCallback) {
-    // Wrapping changes nothing: the function itself is the callback, so it stays equal to itself.
-    lua_pushcfunction(L, [](lua_State* state) {
-      luaL_checktype(state, std::max(lua_gettop(state), 1), LUA_TFUNCTION);
-      return 1;
-    });
-    lua_pushvalue(L, -1);
-    lua_setfield(L, table, "New");
-    lua_createtable(L, 0, 1);
-    lua_insert(L, -2);
-    lua_setfield(L, -2, "__call");
-    lua_setmetatable(L, table);
-  }
+  if (record.isCallback) ShowCallback(L, table);
   if (!record.type) return lua_settop(L, top);
 
-  // The class and its bases, nearest first: the nearest member of a name counts.
-  std::vector<const ClassRecord*> line{&record};
-  for (size_t i = 0; i < line.size(); ++i)
-    for (const TypeInfo::Base& base : line[i]->type->bases)
-      if (const auto found = _registry->_byType.find(base.type); found != _registry->_byType.end())
-        line.push_back(found->second);
-
+  const std::vector<const ClassRecord*> line = _registry->Line(record);
   lua_newtable(L);  // getters, setters of objects; then of the class itself
   lua_newtable(L);
   lua_newtable(L);
@@ -411,6 +407,14 @@ void State::TuneCollector(int pause, int stepMultiplier) {
   lua_gc(L(), LUA_GCSETPAUSE, pause);
   lua_gc(L(), LUA_GCSETSTEPMUL, stepMultiplier);
   lua_gc(L(), LUA_GCRESTART, 0);
+}
+
+std::vector<const ClassRecord*> Registry::Line(const ClassRecord& record) const {
+  std::vector<const ClassRecord*> line{&record};
+  for (size_t i = 0; i < line.size(); ++i)
+    for (const TypeInfo::Base& base : line[i]->type->bases)
+      if (const auto found = _byType.find(base.type); found != _byType.end()) line.push_back(found->second);
+  return line;
 }
 
 ClassRecord& Registry::RecordOf(TypeInfo& type) {

@@ -27,8 +27,8 @@ std::string_view Texture::Data() const {
 
 bool Texture::Read(const Json& fields, const Blob& data) {
   const auto side = [&](const char* name) -> uint64_t {
-    const auto found = fields.FindMember(name);
-    return found != fields.MemberEnd() && found->value.IsInt() && found->value.GetInt() > 0 ? found->value.GetUint() : 0;
+    const Json& value = JsonMember(fields, name);
+    return value.IsInt() && value.GetInt() > 0 ? value.GetUint() : 0;
   };
   const uint64_t width = side("width"), height = side("height");  // each below 2^31: the product can't overflow
   if (width * height > uint64_t(MaxImagePixels) || width * height * sizeof(Color32) != data.bytes.size()) return false;

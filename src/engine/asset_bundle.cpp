@@ -28,16 +28,10 @@ bool ReadAll(int file, char* to, uint64_t offset, size_t size) {
   return true;
 }
 
-const Json* Member(const Json& object, const char* name) {
-  if (!object.IsObject()) return nullptr;
-  const auto found = object.FindMember(name);
-  return found == object.MemberEnd() ? nullptr : &found->value;
-}
-
 std::optional<std::string_view> Text(const Json& object, const char* name) {
-  const Json* text = Member(object, name);
-  if (!text || !text->IsString()) return std::nullopt;
-  return std::string_view(text->GetString(), text->GetStringLength());
+  const Json& text = JsonMember(object, name);
+  if (!text.IsString()) return std::nullopt;
+  return std::string_view(text.GetString(), text.GetStringLength());
 }
 
 template <class Request, class Work>
@@ -157,24 +151,23 @@ bool AssetBundle::ReadList() {
   JsonDocument document;
   document.Parse<rapidjson::kParseIterativeFlag>(list->bytes.data(), list->bytes.size());
   const auto id = document.HasParseError() ? std::nullopt : Text(document, "id");
-  const Json* assets = id ? Member(document, "assets") : nullptr;
-  if (!assets || !assets->IsArray()) return false;
+  const Json& assets = JsonMember(document, "assets");
+  if (!id || !assets.IsArray()) return false;
   _id = *id;
 
   uint64_t total = 0;
   const auto range = [&](const Json& asset, const char* name) -> std::optional<Range> {
-    const Json* place = Member(asset, name);
-    if (!place || !place->IsArray() || place->Size() != 2 || !(*place)[0].IsUint64() || !(*place)[1].IsUint64())
-      return std::nullopt;
-    const uint64_t offset = (*place)[0].GetUint64(), size = (*place)[1].GetUint64();
+    const Json& place = JsonMember(asset, name);
+    if (!place.IsArray() || place.Size() != 2 || !place[0].IsUint64() || !place[1].IsUint64()) return std::nullopt;
+    const uint64_t offset = place[0].GetUint64(), size = place[1].GetUint64();
     if (offset > contentSize || size > contentSize - offset) return std::nullopt;
     // Nor may a small file pretend to be large by naming the same bytes again and again.
     total += size;
     return total > contentSize ? std::nullopt : std::optional(Range{start + offset, size});
   };
-  _names.reserve(assets->Size());
-  _entries.reserve(assets->Size());
-  for (const Json& asset : assets->GetArray()) {
+  _names.reserve(assets.Size());
+  _entries.reserve(assets.Size());
+  for (const Json& asset : assets.GetArray()) {
     const auto name = Text(asset, "name"), kind = Text(asset, "kind");
     const auto fields = range(asset, "fields"), data = range(asset, "data");
     if (!name || !kind || !fields || !data) return false;

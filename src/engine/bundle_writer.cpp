@@ -1,8 +1,6 @@
 #include "engine/bundle_writer.h"
 
 #include <algorithm>
-#include <rapidjson/stringbuffer.h>
-#include <rapidjson/writer.h>
 #include <stdexcept>
 
 #include "engine/asset_bundle.h"
@@ -14,16 +12,6 @@ namespace engine {
 namespace {
 
 [[noreturn]] void Refuse(const std::string& what) { throw std::invalid_argument(what); }
-
-std::string ToText(const Json& json) {
-  using Buffer = rapidjson::StringBuffer;
-  Buffer text;
-  rapidjson::Writer<Buffer, rapidjson::UTF8<>, rapidjson::UTF8<>, rapidjson::CrtAllocator,
-                    rapidjson::kWriteNanAndInfFlag>
-      writer(text);
-  json.Accept(writer);
-  return {text.GetString(), text.GetSize()};
-}
 
 Json ToJson(std::string_view text, JsonAllocator& allocator) {
   return Json(text.data(), rapidjson::SizeType(text.size()), allocator);
@@ -188,14 +176,14 @@ std::string BundleWriter::Bytes() const {
     Json saved(rapidjson::kObjectType);
     saved.AddMember("name", ToJson(entry.name, allocator), allocator);
     saved.AddMember("kind", ToJson(kind, allocator), allocator);
-    saved.AddMember("fields", append(ToText(fields)), allocator);
+    saved.AddMember("fields", append(JsonText(fields)), allocator);
     saved.AddMember("data", append(data), allocator);
     assets.PushBack(saved, allocator);
   }
   list.AddMember("id", ToJson(_id, allocator), allocator);
   list.AddMember("assets", assets, allocator);
 
-  const std::string text = ToText(list);
+  const std::string text = JsonText(list);
   std::string bytes(AssetBundle::Magic);
   for (int shift = 0; shift < 32; shift += 8) bytes += char(text.size() >> shift & 0xff);
   bytes.reserve(bytes.size() + text.size() + content.size());

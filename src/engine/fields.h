@@ -7,20 +7,16 @@
 #pragma once
 
 #include <limits>
-#include <rapidjson/document.h>
 #include <string>
 #include <type_traits>
 #include <typeindex>
 #include <unordered_map>
 #include <vector>
 
+#include "engine/json.h"
 #include "engine/ref.h"
 
 namespace engine {
-
-using Json = rapidjson::Value;
-using JsonDocument = rapidjson::Document;
-using JsonAllocator = JsonDocument::AllocatorType;
 
 // How references inside stored fields become objects and back; assets and prefabs each know their own.
 class RefCodec {

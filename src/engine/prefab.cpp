@@ -14,16 +14,9 @@ namespace {
 
 constexpr int MaxDepth = 500;  // walks over the tree call themselves
 
-const Json& Member(const Json& object, const char* name) {
-  static const Json none;
-  if (!object.IsObject()) return none;
-  const auto found = object.FindMember(name);
-  return found == object.MemberEnd() ? none : found->value;
-}
-
 const Json& ArrayMember(const Json& object, const char* name) {
   static const Json none(rapidjson::kArrayType);
-  const Json& member = Member(object, name);
+  const Json& member = JsonMember(object, name);
   return member.IsArray() ? member : none;
 }
 
@@ -63,11 +56,11 @@ class TreeReader final : public RefCodec {
   TreeReader(const std::vector<std::vector<Component*>>& parts, RefCodec& outer) : _parts(parts), _outer(outer) {}
 
   Object* Read(const Json& value) override {
-    const Json& object = Member(value, "object");
+    const Json& object = JsonMember(value, "object");
     if (object.IsNull()) return _outer.Read(value);
     if (!object.IsUint() || object.GetUint() >= _parts.size()) return nullptr;
     const auto& components = _parts[object.GetUint()];
-    const Json& component = Member(value, "component");
+    const Json& component = JsonMember(value, "component");
     if (component.IsNull()) return &components.front()->Owner();
     return component.IsUint() && component.GetUint() < components.size() ? components[component.GetUint()] : nullptr;
   }
@@ -111,7 +104,7 @@ Json Prefab::Save(const GameObject& root, JsonAllocator& allocator, RefCodec& re
 bool Prefab::Read(const Json& fields, const Blob&) {
   std::vector<int> depths;
   for (const Json& saved : ArrayMember(fields, "objects").GetArray()) {
-    const Json &name = Member(saved, "name"), &parent = Member(saved, "parent"), &layer = Member(saved, "layer");
+    const Json &name = JsonMember(saved, "name"), &parent = JsonMember(saved, "parent"), &layer = JsonMember(saved, "layer");
     if (!name.IsString()) return false;
     std::string text(name.GetString(), name.GetStringLength());
     GameObject* object = _root.get();
@@ -125,18 +118,18 @@ bool Prefab::Read(const Json& fields, const Blob&) {
       object = &GameObject::Create(std::move(text), &_parts[parent.GetUint()].front()->GetTransform());
     }
     if (layer.IsInt()) object->SetLayer(layer.GetInt());
-    object->SetActive(!Member(saved, "active").IsFalse());
+    object->SetActive(!JsonMember(saved, "active").IsFalse());
     const Json& parts = ArrayMember(saved, "components");
     const std::string_view rectangle = ComponentType::Of<RectTransform>().name;
     const auto typeOf = [&](rapidjson::SizeType i) {
-      const Json& type = Member(parts[i], "type");
+      const Json& type = JsonMember(parts[i], "type");
       return type.IsString() ? std::string_view(type.GetString(), type.GetStringLength()) : std::string_view();
     };
     if (!parts.Empty() && typeOf(0) == rectangle) object->AddComponent<RectTransform>();
     std::vector<Component*> components{&object->GetTransform()};
     for (rapidjson::SizeType i = 1; i < parts.Size(); ++i) {
       Component* component = typeOf(i) == rectangle ? nullptr : object->AddComponent(typeOf(i));
-      if (component) component->SetEnabled(!Member(parts[i], "enabled").IsFalse());
+      if (component) component->SetEnabled(!JsonMember(parts[i], "enabled").IsFalse());
       components.push_back(component);
     }
     _parts.push_back(std::move(components));
@@ -151,7 +144,7 @@ void Prefab::Link(const Json& fields, RefCodec& refs) {
     const Json& saved = ArrayMember(objects[rapidjson::SizeType(i)], "components");
     for (size_t j = 0; j < _parts[i].size() && j < saved.Size(); ++j)
       if (Component* component = _parts[i][j])
-        component->Type().load(*component, Member(saved[rapidjson::SizeType(j)], "fields"), tree);
+        component->Type().load(*component, JsonMember(saved[rapidjson::SizeType(j)], "fields"), tree);
   }
   _parts.clear();
 }

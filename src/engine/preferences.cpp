@@ -1,18 +1,15 @@
 #include "engine/preferences.h"
 
-#include <rapidjson/document.h>
-#include <rapidjson/stringbuffer.h>
-#include <rapidjson/writer.h>
-
 #include "engine/console.h"
 #include "engine/file_io.h"
+#include "engine/json.h"
 
 namespace engine {
 
 Preferences::Preferences(std::filesystem::path file) : _file(std::move(file)) {
   const auto text = ReadFile(_file);
   if (!text) return;
-  rapidjson::Document document;
+  JsonDocument document;
   document.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseNanAndInfFlag>(text->data(), text->size());
   if (document.HasParseError() || !document.IsObject()) return;
   for (const auto& [name, value] : document.GetObject()) {
@@ -42,22 +39,19 @@ void Preferences::DeleteAll() {
 
 bool Preferences::Save() {
   if (!_changed) return true;
-  rapidjson::StringBuffer text;
-  // JSON knows no infinity, but a lost file would be worse.
-  rapidjson::Writer<rapidjson::StringBuffer, rapidjson::UTF8<>, rapidjson::UTF8<>, rapidjson::CrtAllocator,
-                    rapidjson::kWriteNanAndInfFlag> writer(text);
-  writer.StartObject();
+  JsonDocument document(rapidjson::kObjectType);
+  auto& allocator = document.GetAllocator();
+  const auto text = [&](const std::string& s) { return Json(s.data(), rapidjson::SizeType(s.size()), allocator); };
   for (const auto& [key, value] : _values) {
-    writer.Key(key.data(), rapidjson::SizeType(key.size()));
-    if (const int* number = std::get_if<int>(&value)) writer.Int(*number);
-    else if (const float* real = std::get_if<float>(&value)) writer.Double(*real);
-    else writer.String(std::get<std::string>(value).data(), rapidjson::SizeType(std::get<std::string>(value).size()));
+    const int* number = std::get_if<int>(&value);
+    const float* real = std::get_if<float>(&value);
+    document.AddMember(text(key), number ? Json(*number) : real ? Json(double(*real)) : text(std::get<std::string>(value)),
+                       allocator);
   }
-  writer.EndObject();
   std::error_code ignored;  // the write below tells
   std::filesystem::create_directories(_file.parent_path(), ignored);
   std::string error;
-  if (!ReplaceFile(_file, {text.GetString(), text.GetSize()}, &error)) {
+  if (!ReplaceFile(_file, JsonText(document), &error)) {
     Console::Error("preferences not saved: " + error);
     return false;
   }

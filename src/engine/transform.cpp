@@ -6,6 +6,12 @@
 
 namespace engine {
 
+// Along an axis of no size there is no way back: 0.
+static Vector3 Unscale(Vector3 a, Vector3 b) {
+  const auto divide = [](float x, float y) { return y == 0 ? 0.0f : x / y; };
+  return {divide(a.x, b.x), divide(a.y, b.y), divide(a.z, b.z)};
+}
+
 Vector3 Transform::TransformPoint(Vector3 point) const {
   for (const Transform* at = this; at; at = at->_parent)
     point = at->localPosition + at->localRotation * Scale(point, at->localScale);
@@ -14,9 +20,7 @@ Vector3 Transform::TransformPoint(Vector3 point) const {
 
 Vector3 Transform::InverseTransformPoint(Vector3 world) const {
   if (_parent) world = _parent->InverseTransformPoint(world);
-  const Vector3 point = localRotation.Inverse() * (world - localPosition);
-  const auto divide = [](float a, float b) { return b == 0 ? 0.0f : a / b; };
-  return {divide(point.x, localScale.x), divide(point.y, localScale.y), divide(point.z, localScale.z)};
+  return Unscale(localRotation.Inverse() * (world - localPosition), localScale);
 }
 
 Vector3 Transform::Position() const { return _parent ? _parent->TransformPoint(localPosition) : localPosition; }
@@ -35,7 +39,7 @@ std::vector<std::unique_ptr<GameObject>>& Transform::Siblings() const {
 
 std::unique_ptr<GameObject> Transform::Detach() {
   auto& siblings = Siblings();
-  const auto found = std::find_if(siblings.begin(), siblings.end(), [&](const auto& o) { return o.get() == &Owner(); });
+  const auto found = std::ranges::find(siblings, &Owner(), &std::unique_ptr<GameObject>::get);
   if (found == siblings.end()) return nullptr;
   auto self = std::move(*found);
   siblings.erase(found);
@@ -56,9 +60,7 @@ void Transform::SetParent(Transform* parent, bool worldPositionStays) {
   if (worldPositionStays) {
     SetPosition(position);
     SetRotation(rotation);
-    const Vector3 outer = parent ? parent->LossyScale() : Vector3{1, 1, 1};
-    const auto divide = [](float a, float b) { return b == 0 ? 0.0f : a / b; };
-    localScale = {divide(scale.x, outer.x), divide(scale.y, outer.y), divide(scale.z, outer.z)};
+    localScale = Unscale(scale, parent ? parent->LossyScale() : Vector3{1, 1, 1});
   }
   Owner().RefreshActivity();
 }
@@ -75,7 +77,7 @@ Transform* Transform::GetChild(int index) const {
 
 int Transform::SiblingIndex() const {
   const auto& siblings = Siblings();
-  const auto found = std::find_if(siblings.begin(), siblings.end(), [&](const auto& o) { return o.get() == &Owner(); });
+  const auto found = std::ranges::find(siblings, &Owner(), &std::unique_ptr<GameObject>::get);
   return found == siblings.end() ? 0 : int(found - siblings.begin());
 }
 

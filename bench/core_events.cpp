@@ -3,7 +3,7 @@
 #include <filesystem>
 
 #include "core/event_dispatcher.h"
-#include "core/lua_script_mgr.h"
+#include "core/script/lua_script_mgr.h"
 #include "engine/player.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // A version list of 50,000 files: what the start waits for, and what every load asks.
 #include <benchmark/benchmark.h>
 
-#include "core/md5_hash.h"
+#include "core/files/md5_hash.h"
 #include "update/game_version_entry.h"
 
 namespace {

@@ -2,7 +2,7 @@
 #include "app/fps.h"
 #include "app/proto_debug_helper.h"
 #include "app/umain_data.h"
-#include "core/script_paths.h"
+#include "core/script/script_paths.h"
 
 namespace app {
 

@@ -1,6 +1,6 @@
 #include "app/bindings.h"
 #include "app/lua_file_manager.h"
-#include "core/script_paths.h"
+#include "core/script/script_paths.h"
 
 namespace app {
 

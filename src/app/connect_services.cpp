@@ -2,8 +2,8 @@
 
 #include "app/bindings.h"
 #include "app/lua_file_manager.h"
-#include "core/lua_script_mgr.h"
-#include "core/path_utils.h"
+#include "core/files/path_utils.h"
+#include "core/script/lua_script_mgr.h"
 #include "resources/bindings.h"
 #include "resources/res_ctrl.h"
 #include "update/bindings.h"

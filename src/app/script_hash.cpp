@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "core/files/text_encoding.h"
 #include "core/game_define.h"
-#include "core/text_encoding.h"
 
 namespace app {
 

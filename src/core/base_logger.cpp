@@ -12,7 +12,7 @@
 #include <memory>
 #include <mutex>
 
-#include "core/path_utils.h"
+#include "core/files/path_utils.h"
 #include "engine/player.h"
 
 namespace core {

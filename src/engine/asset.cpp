@@ -3,14 +3,14 @@
 #include <cstring>
 #include <unordered_map>
 
+#include "engine/animation/particle_system.h"
 #include "engine/asset_bundle.h"
-#include "engine/camera.h"
-#include "engine/font.h"
-#include "engine/particle_system.h"
+#include "engine/graphics/camera.h"
 #include "engine/player.h"
 #include "engine/prefab.h"
-#include "engine/raw_image.h"
-#include "engine/rect_transform.h"
+#include "engine/ui/font.h"
+#include "engine/ui/raw_image.h"
+#include "engine/ui/rect_transform.h"
 
 namespace engine {
 

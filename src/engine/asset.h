@@ -23,7 +23,7 @@
 #include "engine/async_operation.h"
 #include "engine/component.h"
 #include "engine/fields.h"
-#include "engine/image.h"
+#include "engine/graphics/image.h"
 #include "engine/math.h"
 #include "engine/object.h"
 

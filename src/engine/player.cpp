@@ -27,6 +27,7 @@ Player::Player(PlayerOptions given) : preferences(given.persistentPath / "prefer
 Player::~Player() {
   DestroyAll(true);
   routines.StopAll();
+  parts.Clear();
   _roots.clear();  // what the last hooks made goes without hooks
   _graveyard.clear();
   assets.Clear();
@@ -37,6 +38,7 @@ Player& Player::Current() {
   assert(current);
   return *current;
 }
+Parts& CurrentParts() { return Player::Current().parts; }
 bool Player::Exists() { return current != nullptr; }
 
 void Player::Subscribe(Component& component) {

@@ -13,18 +13,19 @@
 #include <string>
 #include <vector>
 
+#include "engine/animation/tween.h"
 #include "engine/asset.h"
 #include "engine/clock.h"
 #include "engine/device.h"
 #include "engine/game_object.h"
-#include "engine/gui.h"
 #include "engine/input.h"
 #include "engine/layers.h"
+#include "engine/parts.h"
 #include "engine/preferences.h"
 #include "engine/profiler.h"
 #include "engine/routine.h"
 #include "engine/screen.h"
-#include "engine/tween.h"
+#include "engine/ui/gui.h"
 
 namespace engine {
 
@@ -57,6 +58,7 @@ class Player {
   Device device;
   Layers layers;
   Profiler profiler;
+  Parts parts;
   const PlayerOptions options;
 
   // Extra work at fixed places of the frame, for the engine's own parts.

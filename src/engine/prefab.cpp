@@ -2,7 +2,7 @@
 
 #include <unordered_map>
 
-#include "engine/rect_transform.h"
+#include "engine/ui/rect_transform.h"
 
 namespace engine {
 

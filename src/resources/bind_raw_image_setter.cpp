@@ -1,4 +1,4 @@
-#include "core/script_paths.h"
+#include "core/script/script_paths.h"
 #include "resources/bindings.h"
 #include "resources/raw_image_setter.h"
 

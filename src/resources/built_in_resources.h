@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "core/path_utils.h"
+#include "core/files/path_utils.h"
 #include "engine/asset_bundle.h"
 
 namespace resources {

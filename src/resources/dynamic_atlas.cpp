@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/shader_utils.h"
+#include "core/scene/shader_utils.h"
 #include "engine/console.h"
 
 namespace resources {

@@ -10,8 +10,8 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "engine/raw_image.h"
-#include "engine/render_target.h"
+#include "engine/graphics/render_target.h"
+#include "engine/ui/raw_image.h"
 #include "resources/rectangle_packer.h"
 
 namespace resources {

@@ -1,6 +1,6 @@
 #include "resources/extra_res_variant_util.h"
 
-#include "core/path_utils.h"
+#include "core/files/path_utils.h"
 #include "resources/res_manager.h"
 #include "update/game_updater.h"
 #include "update/game_version_mgr.h"

@@ -9,7 +9,7 @@
 #include <unordered_set>
 #include <vector>
 
-#include "core/nrbf.h"
+#include "core/files/nrbf.h"
 
 namespace resources {
 

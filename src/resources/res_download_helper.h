@@ -10,8 +10,8 @@
 #include <string>
 #include <string_view>
 
-#include "engine/request.h"
 #include "engine/routine.h"
+#include "engine/web/request.h"
 
 namespace resources {
 

@@ -6,7 +6,7 @@
 #include <string>
 
 #include "engine/asset_bundle.h"
-#include "engine/request.h"
+#include "engine/web/request.h"
 #include "resources/res_manager.h"
 
 namespace resources {

@@ -1,9 +1,9 @@
 #include "resources/res_manager.h"
 
+#include "core/files/path_utils.h"
 #include "core/game_logger.h"
-#include "core/path_utils.h"
 #include "engine/player.h"
-#include "resources/do_task_dispatcher.h"
+#include "resources/queued/do_task_dispatcher.h"
 #include "resources/res_depender.h"
 #include "resources/res_load.h"
 #include "resources/res_manager_config.h"

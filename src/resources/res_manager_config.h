@@ -4,8 +4,8 @@
 #include <string>
 #include <string_view>
 
+#include "core/files/path_utils.h"
 #include "core/game_logger.h"
-#include "core/path_utils.h"
 #include "update/game_comm_paths.h"
 
 namespace resources {

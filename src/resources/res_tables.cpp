@@ -1,7 +1,7 @@
 #include "resources/res_tables.h"
 
-#include "core/path_utils.h"
-#include "core/serializer_utils.h"
+#include "core/files/path_utils.h"
+#include "core/files/serializer_utils.h"
 #include "update/asset_bundle_extensions.h"
 #include "update/tp_helper.h"
 

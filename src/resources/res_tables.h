@@ -5,7 +5,7 @@
 #include <optional>
 #include <string_view>
 
-#include "core/nrbf.h"
+#include "core/files/nrbf.h"
 
 namespace resources {
 

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "core/nrbf.h"
+#include "core/files/nrbf.h"
 #include "update/device_variants.h"
 
 namespace resources {

@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "core/file_utils.h"
+#include "core/files/file_utils.h"
 #include "core/game_logger.h"
 #include "update/game_version_mgr.h"
 

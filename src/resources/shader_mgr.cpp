@@ -2,7 +2,7 @@
 
 #include "core/coroutine_helper.h"
 #include "core/game_logger.h"
-#include "core/shader_utils.h"
+#include "core/scene/shader_utils.h"
 
 namespace resources {
 

@@ -1,4 +1,4 @@
-#include "core/script_paths.h"
+#include "core/script/script_paths.h"
 #include "update/bindings.h"
 #include "update/game_extensions.h"
 

@@ -1,7 +1,7 @@
 #include "update/game_updater.h"
 
+#include "core/files/path_utils.h"
 #include "core/game_logger.h"
-#include "core/path_utils.h"
 #include "engine/file_io.h"
 #include "update/driver_config.h"
 #include "update/game_version_mgr.h"

@@ -3,8 +3,8 @@
 #include <array>
 #include <charconv>
 
+#include "core/files/path_utils.h"
 #include "core/game_logger.h"
-#include "core/path_utils.h"
 #include "core/primitive_extensions.h"
 
 namespace update {

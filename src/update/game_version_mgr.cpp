@@ -2,9 +2,9 @@
 
 #include <filesystem>
 
-#include "core/file_utils.h"
+#include "core/files/file_utils.h"
+#include "core/files/path_utils.h"
 #include "core/game_logger.h"
-#include "core/path_utils.h"
 #include "core/primitive_extensions.h"
 #include "engine/file_io.h"
 #include "update/device_variants.h"

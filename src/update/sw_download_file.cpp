@@ -8,9 +8,9 @@
 #include <fstream>
 #include <memory>
 
-#include "core/file_utils.h"
+#include "core/files/file_utils.h"
+#include "core/files/md5_hash.h"
 #include "core/game_logger.h"
-#include "core/md5_hash.h"
 #include "update/game_comm_paths.h"
 
 namespace update {

@@ -11,7 +11,7 @@
 #include <thread>
 
 #include "engine/callback.h"
-#include "engine/http.h"
+#include "engine/web/http.h"
 
 namespace update {
 

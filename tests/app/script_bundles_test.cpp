@@ -2,7 +2,7 @@
 
 #include "app/game_packer.h"
 #include "app/lua_file_manager.h"
-#include "core/lua_script_mgr.h"
+#include "core/script/lua_script_mgr.h"
 #include "engine/file_io.h"
 #include "resources/resources_manager.h"
 #include "support/game_fixture.h"

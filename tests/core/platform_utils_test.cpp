@@ -1,9 +1,9 @@
 #include "core/platform_utils.h"
 
-#include "core/auto_rotate.h"
 #include "core/permission_utils.h"
 #include "core/quality_settings_utils.h"
-#include "core/shader_utils.h"
+#include "core/scene/auto_rotate.h"
+#include "core/scene/shader_utils.h"
 #include "support/scripted_game.h"
 
 using namespace core;

@@ -1,7 +1,7 @@
-#include "core/auto_rotate.h"
-#include "core/scene_object_extensions.h"
-#include "engine/camera.h"
-#include "engine/rect_transform.h"
+#include "core/scene/auto_rotate.h"
+#include "core/scene/scene_object_extensions.h"
+#include "engine/graphics/camera.h"
+#include "engine/ui/rect_transform.h"
 #include "support/scripted_game.h"
 
 using namespace core;

@@ -6,7 +6,7 @@
 
 #include "engine/asset_bundle.h"
 #include "engine/console.h"
-#include "engine/image.h"
+#include "engine/graphics/image.h"
 #include "engine/player.h"
 
 using namespace engine;

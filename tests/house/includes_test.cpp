@@ -9,13 +9,9 @@
 TEST(House, IncludesPointDownward) {
   // From the ground up. Folders on the same floor don't see each other.
   const std::vector<std::vector<std::string>> floors = {
-      {"physics", "engine"},
-      {"lua"},
-      {"core"},
-      {"platform_sdk", "net"},
-      {"update"},
-      {"resources"},
-      {"ui", "physics_game", "terrain", "animation_fx_sound", "minigames", "render"},
+      {"physics"}, {"engine"}, {"lua"}, {"core"}, {"platform_sdk"}, {"net"}, {"update"}, {"resources"}, {"render"},
+      {"terrain"}, {"ui"},
+      {"physics_game", "animation_fx_sound", "minigames"},
       {"app"},
       {"player"},
   };

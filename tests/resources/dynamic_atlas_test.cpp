@@ -1,6 +1,6 @@
 #include "resources/dynamic_atlas.h"
 
-#include "core/shader_utils.h"
+#include "core/scene/shader_utils.h"
 #include "support/atlas_game.h"
 
 using engine::Image;

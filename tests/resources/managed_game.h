@@ -4,7 +4,7 @@
 
 #include <map>
 
-#include "core/nrbf.h"
+#include "core/files/nrbf.h"
 #include "resources/object_creator.h"
 #include "resources/object_pool.h"
 #include "resources/res_depender.h"

@@ -1,6 +1,6 @@
 #include "resources/res_depender.h"
 
-#include "core/path_utils.h"
+#include "core/files/path_utils.h"
 #include "engine/bundle_writer.h"
 #include "resources/game_res_depender.h"
 #include "resources/res_manager.h"

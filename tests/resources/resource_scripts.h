@@ -1,7 +1,7 @@
 // Scripts that may use everything of `resources/`, while this lives. It stands after the game that they run in.
 #pragma once
 
-#include "core/bindings.h"
+#include "core/script/bindings.h"
 #include "resources/bindings.h"
 #include "support/scripted_game.h"
 

@@ -1,6 +1,6 @@
 #include "resources/shader_mgr.h"
 
-#include "core/shader_utils.h"
+#include "core/scene/shader_utils.h"
 #include "resources/rsm_uni_bg_loader.h"
 #include "support/sprite_game.h"
 

@@ -1,7 +1,7 @@
 // The queued loads. Nothing in the game feeds them, so the tests bring a feed of their own.
 #include "core/time_helper.h"
+#include "resources/queued/do_task_dispatcher.h"
 #include "resources/res_depender.h"
-#include "resources/do_task_dispatcher.h"
 #include "support/resource_game.h"
 
 namespace resources {

@@ -8,8 +8,8 @@
 #include <thread>
 
 #include "core/coroutine_helper.h"
-#include "core/md5_hash.h"
-#include "core/path_utils.h"
+#include "core/files/md5_hash.h"
+#include "core/files/path_utils.h"
 #include "engine/asset_bundle.h"
 #include "engine/bundle_writer.h"
 #include "engine/file_io.h"

@@ -5,7 +5,7 @@
 
 #include "core/coroutine_helper.h"
 #include "core/event_dispatcher.h"
-#include "core/lua_script_mgr.h"
+#include "core/script/lua_script_mgr.h"
 #include "support/logged_game.h"
 
 class ScriptedGame : public LoggedGame {

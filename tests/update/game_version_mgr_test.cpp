@@ -2,8 +2,8 @@
 
 #include <filesystem>
 
-#include "core/file_utils.h"
-#include "core/path_utils.h"
+#include "core/files/file_utils.h"
+#include "core/files/path_utils.h"
 #include "lua/state.h"
 #include "support/logged_game.h"
 #include "update/bindings.h"

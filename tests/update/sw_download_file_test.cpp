@@ -1,6 +1,6 @@
 #include "update/sw_download_file.h"
 
-#include "core/md5_hash.h"
+#include "core/files/md5_hash.h"
 #include "engine/file_io.h"
 #include "support/content_server.h"
 #include "support/logged_game.h"

@@ -1,6 +1,6 @@
 #include "update/url_list.h"
 
-#include "core/lua_script_mgr.h"
+#include "core/script/lua_script_mgr.h"
 #include "support/scripted_game.h"
 #include "update/bindings.h"
 #include "update/driver_config.h"

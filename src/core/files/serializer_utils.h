@@ -1,0 +1,19 @@
+// How the resource layer reads its tables: a failure is logged and gives none.
+#pragma once
+
+#include "core/files/nrbf.h"
+#include "core/game_logger.h"
+
+namespace core {
+
+class SerializerUtils {
+ public:
+  static std::optional<TextLists> BinaryDerialize(std::string_view bytes) {
+    std::string error;
+    auto lists = ReadNrbf(bytes, &error);
+    if (!lists) GameLogger::Error("-binaryDeserialize() 基于二进制反序列化失败:{0}", error);
+    return lists;
+  }
+};
+
+}  // namespace core

@@ -1,0 +1,21 @@
+#include "core/scene/layer_type.h"
+
+#include "engine/player.h"
+
+namespace core {
+
+int32_t LayerType::GetLayerInt(std::string_view name) {
+  auto known = layerNameToInt.find(name);
+  if (known == layerNameToInt.end())
+    known = layerNameToInt.emplace(name, engine::Player::Current().layers.Find(name)).first;
+  return known->second;
+}
+
+int32_t LayerType::GetLayerMask(std::string_view name) {
+  auto known = layerNameToMask.find(name);
+  if (known == layerNameToMask.end())
+    known = layerNameToMask.emplace(name, int32_t(1u << (GetLayerInt(name) & 31))).first;
+  return known->second;
+}
+
+}  // namespace core

@@ -1,0 +1,47 @@
+#include "core/game_logger.h"
+#include "core/script/bindings.h"
+#include "lua/any.h"
+
+namespace core {
+
+namespace {
+
+using lua::Any;
+using lua::Rest;
+
+FormatValue ToFormatValue(const Any& value) {
+  if (const auto* flag = value.If<bool>()) return *flag;
+  if (const auto* number = value.If<double>()) return *number;
+  if (const auto* text = value.If<std::string>()) return *text;
+  if (value.IsNil()) return {};
+  return value;
+}
+
+// Entries of scripts name no caller: the code that asked is no function of this program.
+template <auto Log, class... Condition>
+void Entry(Condition... condition, const std::optional<Any>& message, const Rest& rest) {
+  std::vector<FormatValue> argv;
+  for (const Any& value : rest) argv.push_back(ToFormatValue(value));
+  Log(condition..., LogText(message ? ToFormatValue(*message) : FormatValue(), std::source_location()), FormatValues(argv));
+}
+
+}  // namespace
+
+void BindLogging(lua::Registry& r) {
+  r.cls<GameLogger>("GameEngine.Utils.GameLogger")
+      .fn<&Entry<[](const auto&... x) { GameLogger::Debug(x...); }>>("Debug")
+      .fn<&Entry<[](const auto&... x) { GameLogger::Info(x...); }>>("Info")
+      .fn<&Entry<[](const auto&... x) { GameLogger::InfoNoStack(x...); }>>("InfoNoStack")
+      .fn<&Entry<[](const auto&... x) { GameLogger::Warning(x...); }>>("Warning")
+      .fn<&Entry<[](const auto&... x) { GameLogger::WarningNoStack(x...); }>>("WarningNoStack")
+      .fn<&Entry<[](const auto&... x) { GameLogger::Error(x...); }>>("Error")
+      .fn<&Entry<[](const auto&... x) { GameLogger::LogWrite(x...); }>>("LogWrite")
+      .fn<&Entry<[](const auto&... x) { GameLogger::Assert(x...); }, lua::Truthy>>("Assert")
+      .fn<&Entry<[](const auto&... x) { GameLogger::Test(x...); }, lua::Truthy>>("Test")
+      .fn<&GameLogger::SetLogLevels>("SetLogLevels")
+      .fn<&GameLogger::SetWriteState>("SetWriteState")
+      .fn<&GameLogger::SetFilterState>("SetFilterState")
+      .fn<&GameLogger::Release>("Release");
+}
+
+}  // namespace core

@@ -1,0 +1,112 @@
+#include "core/script/lua_script_mgr.h"
+
+#include "core/coroutine_helper.h"
+#include "core/script/script_modules.h"
+#include "engine/console.h"
+#include "engine/player.h"
+
+extern "C" int luaopen_lpeg(lua_State* L);
+extern "C" int luaopen_socket_core(lua_State* L);
+
+namespace core {
+
+namespace {
+constexpr size_t TypesAFrame = 20;
+}
+
+LuaScriptMgr& LuaScriptMgr::Instance() {
+  if (!instance) instance.reset(new LuaScriptMgr);
+  return *instance;
+}
+
+void LuaScriptMgr::SafeDestroy() {
+  if (const auto destroyed = std::move(instance)) destroyed->Close();
+}
+
+void LuaScriptMgr::Start(engine::Callback<void()> func) {
+  if (!func) return Init({});
+  Init([this, func] {
+    StartAfterBind();
+    func();
+  });
+}
+
+void LuaScriptMgr::Init(engine::Callback<void()> func) {
+  if (lua) return func();
+  if (lua::State::AnyOpen()) throw std::logic_error("the scripts can't start anew before the running one has returned");
+  loader = std::make_shared<const LuaLoader>();
+  lua = std::make_unique<lua::State>([used = loader](const std::string& name) { return used->ReadFile(used->FindFile(name)); });
+  OpenLibs();
+  auto types = std::make_shared<lua::Registry>();
+  bindTypes(*types);
+  const size_t count = types->Count();
+  lua->Use(std::move(types));
+  if (func) {
+    _registration.Stop();
+    // With few types the action runs inside this call, and may close, destroy or restart the host.
+    const auto alive = shared_from_this();
+    const auto registration = CoroutineHelper::Instance().StartCoroutine(Register(count, std::move(func)));
+    if (!registration.IsDone()) _registration = registration;
+  } else {
+    lua->Show(0, count);
+    StartAfterBind();
+  }
+}
+
+engine::Routine LuaScriptMgr::Register(size_t typeCount, engine::Callback<void()> func) {
+  for (size_t shown = 0; shown < typeCount;) {
+    lua->Show(shown, TypesAFrame);
+    shown += TypesAFrame;
+    if (shown <= typeCount) co_await engine::NextFrame{};
+  }
+  func();
+}
+
+void LuaScriptMgr::OpenLibs() {
+  lua->Open("lpeg", &luaopen_lpeg);
+  // "bit" is part of the machine.
+  lua->Open("protobuf", &OpenProtobufModule);
+  lua->Open("socket.core", &luaopen_socket_core);
+  OpenRapidJson();
+}
+
+void LuaScriptMgr::OpenRapidJson() { lua->Preload("rapidjson", &OpenRapidJsonModule); }
+
+void LuaScriptMgr::OpenLuaSocket() { if (lua) lua->Preload("socket.core", &luaopen_socket_core); }
+
+void LuaScriptMgr::StartAfterBind() { lua->TuneCollector(100, 500); }
+
+void LuaScriptMgr::Close() {
+  _registration.Stop();
+  lua.reset();
+  loader.reset();
+}
+
+lua::State& LuaScriptMgr::Running() const {
+  if (!lua) throw std::logic_error("the scripts have not been started");
+  return *lua;
+}
+
+lua::Table LuaScriptMgr::GetLuaTable(std::string_view name) const {
+  lua::Table found = lua ? lua->FindTable(name) : lua::Table();
+  if (!found) engine::Console::Warning("no script table '" + std::string(name) + "'");
+  return found;
+}
+
+lua::Function LuaScriptMgr::GetFunction(std::string_view name) const {
+  lua::Function found = lua ? lua->FindFunction(name) : lua::Function();
+  if (!found) engine::Console::Warning("no script function '" + std::string(name) + "'");
+  return found;
+}
+
+void LuaScriptMgr::LuaGC(bool force) {
+  if (!lua) return;
+  if (!force) {
+    const double now = engine::Player::Current().clock.UnscaledTime();
+    if (now - last_gc_time <= gc_delta_time) return;
+    last_gc_time = now;
+  }
+  lua->Collect();
+}
+
+}  // namespace core

@@ -1,0 +1,87 @@
+// The host of the one virtual machine in which the game's scripts run. The application starts it once the script
+// bundles are there and closes it at teardown; in between everybody reaches the scripts through it. Main thread only.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+
+#include "core/script/bindings.h"
+#include "engine/callback.h"
+#include "engine/routine.h"
+#include "lua/state.h"
+
+namespace core {
+
+// Every script is read through this.
+class LuaLoader {
+ public:
+  std::string FindFile(std::string name) const { return name; }
+  // None when there is no such script.
+  std::optional<std::string> ReadFile(const std::string& name) const { return source(name); }
+
+  // Gives a script's bytes by name, "game/launcher"; whoever manages the script bundles sets it.
+  inline static engine::Callback<std::optional<std::string>(const std::string& name)> source;
+};
+
+class LuaScriptMgr : public std::enable_shared_from_this<LuaScriptMgr> {
+ public:
+  static constexpr const char* KeyDebugString = "Lua_Debug_Type";
+  static constexpr float gc_delta_time = 5.0f;  // seconds at least between two collections that nobody forces
+
+  // Offers the classes that scripts see; the application adds those of the folders above this one.
+  inline static void (*bindTypes)(lua::Registry& registry) = &BindCore;
+
+  static LuaScriptMgr& Instance();
+  static void SafeDestroy();
+  static bool IsValue() { return instance && instance->lua; }
+  ~LuaScriptMgr() { Close(); }
+
+  // With an action the classes are shown to the scripts over several frames, and it runs when all is ready.
+  void Start(engine::Callback<void()> func = {});
+  // Called from a running script, the machine ends when the outermost script call returns.
+  void Close();
+
+  // Throw lua::Error when the script is missing or fails; std::logic_error when the host has not been started. The
+  // first result, converted.
+  template <class R = void> R DoString(std::string_view chunk) { return Running().Run<R>(chunk); }
+  template <class R = void> R DoFile(const std::string& name) { return Running().RunFile<R>(name); }
+
+  // By dotted path from the globals; empty, and a console line, when there is none.
+  lua::Table GetLuaTable(std::string_view name) const;
+  lua::Function GetFunction(std::string_view name) const;
+
+  int LuaGCCount() const { return lua ? lua->Kilobytes() : 0; }
+  void LuaGC(bool force);
+  // Makes `require "socket.core"` work. Start does it already; scripts may ask again.
+  void OpenLuaSocket();
+
+  lua::State* GetLuaState() const { return lua.get(); }
+
+  // Every script comes through the loader: there are no folders and bundles to set up.
+  void InitLuaPath() {}
+  void InitLuaBundle() {}
+
+  // There is no debugger: reads 0, ignores what is set.
+  static int DebugLuaType() { return 0; }
+  static void SetDebugLuaType(int) {}
+
+ private:
+  LuaScriptMgr() = default;
+  lua::State& Running() const;
+  void Init(engine::Callback<void()> func);
+  void OpenLibs();
+  void OpenRapidJson();
+  void StartAfterBind();
+  engine::Routine Register(size_t typeCount, engine::Callback<void()> func);
+
+  inline static std::shared_ptr<LuaScriptMgr> instance;
+  std::unique_ptr<lua::State> lua;
+  std::shared_ptr<const LuaLoader> loader;
+  double last_gc_time = 0;  // unscaled
+  engine::RoutineHandle _registration;
+};
+
+}  // namespace core

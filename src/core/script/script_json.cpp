@@ -1,0 +1,219 @@
+#include <cmath>
+#include <rapidjson/error/en.h>
+#include <rapidjson/reader.h>
+#include <rapidjson/writer.h>
+
+#include "core/format.h"
+#include "core/script/script_modules.h"
+#include "lua/thunk.h"
+
+namespace core {
+
+namespace {
+
+constexpr int MaxDepth = 512;  // of lists and objects inside each other
+const char arrayKey = 0;       // registry: the metatable that marks lists
+
+void PushArrayMetatable(lua_State* L) {
+  lua_pushlightuserdata(L, const_cast<char*>(&arrayKey));
+  lua_rawget(L, LUA_REGISTRYINDEX);
+}
+
+void PushNull(lua_State* L) { lua_pushlightuserdata(L, nullptr); }
+
+// Builds the value on the stack: below the newest value stand the open tables and the key that each waits with.
+class Builder : public rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> {
+ public:
+  explicit Builder(lua_State* state) : L(state) {}
+
+  bool Null() { PushNull(L); return Store(); }
+  bool Bool(bool value) { lua_pushboolean(L, value); return Store(); }
+  bool Double(double value) { lua_pushnumber(L, value); return Store(); }
+  bool Int(int value) { return Double(value); }
+  bool Uint(unsigned value) { return Double(value); }
+  bool Int64(int64_t value) { return Double(double(value)); }
+  bool Uint64(uint64_t value) { return Double(double(value)); }
+  bool String(const char* text, rapidjson::SizeType length, bool) {
+    lua_pushlstring(L, text, length);
+    return Store();
+  }
+  bool Key(const char* text, rapidjson::SizeType length, bool) {
+    lua_pushlstring(L, text, length);
+    return true;
+  }
+  bool StartObject() { return Open(false); }
+  bool StartArray() { return Open(true); }
+  bool EndObject(rapidjson::SizeType) { return Close(); }
+  bool EndArray(rapidjson::SizeType) {
+    PushArrayMetatable(L);
+    lua_setmetatable(L, -2);
+    return Close();
+  }
+
+ private:
+  bool Open(bool isArray) {
+    if (_open.size() == MaxDepth) return false;
+    luaL_checkstack(L, 8, nullptr);
+    lua_newtable(L);
+    _open.push_back(isArray ? 0 : -1);
+    return true;
+  }
+  bool Close() {
+    _open.pop_back();
+    return Store();
+  }
+  bool Store() {
+    if (_open.empty()) return true;
+    if (_open.back() < 0) lua_rawset(L, -3);  // of equal keys the last one counts
+    else lua_rawseti(L, -2, ++_open.back());
+    return true;
+  }
+
+  lua_State* const L;
+  std::vector<int> _open;  // for each open list its length, for objects -1
+};
+
+int Decode(lua_State* L) {
+  return lua::Guard(L, [L] {
+    const int top = lua_gettop(L);
+    if (!lua::Convert<lua::ByteView>::Fits(L, 1, true)) throw lua::Misuse("rapidjson.decode takes a text");
+    const lua::ByteView text = lua::Convert<lua::ByteView>::Read(L, 1);
+    rapidjson::MemoryStream stream(text.data(), text.size());
+    Builder builder(L);
+    rapidjson::Reader reader;
+    // Without recursion, so that no input can exhaust the stack.
+    const auto result = reader.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseFullPrecisionFlag>(stream, builder);
+    const bool whole = stream.Tell() == text.size();  // the parser takes a zero byte for the end
+    if (!result.IsError() && whole) return 1;
+    lua_settop(L, top);
+    lua_pushnil(L);
+    const auto code = result.IsError() ? result.Code() : rapidjson::kParseErrorDocumentRootNotSingular;
+    const std::string message = Format(
+        "{0} (at byte {1})",
+        code == rapidjson::kParseErrorTermination ? "Nested too deeply." : rapidjson::GetParseError_En(code), stream.Tell() + 1);
+    lua_pushlstring(L, message.data(), message.size());
+    return 2;
+  });
+}
+
+class Encoder {
+ public:
+  explicit Encoder(lua_State* state) : L(state) {}
+
+  void Write(int index, int depth) {
+    switch (lua_type(L, index)) {
+      case LUA_TNIL: _writer.Null(); break;
+      case LUA_TBOOLEAN: _writer.Bool(lua_toboolean(L, index)); break;
+      case LUA_TNUMBER: WriteNumber(lua_tonumber(L, index)); break;
+      case LUA_TSTRING: WriteText(index, false); break;
+      case LUA_TTABLE: WriteTable(index, depth); break;
+      default:
+        if (!lua_islightuserdata(L, index) || lua_touserdata(L, index)) Fail(std::string("a ") + luaL_typename(L, index));
+        _writer.Null();
+    }
+  }
+  std::string_view Text() const { return {_buffer.GetString(), _buffer.GetSize()}; }
+
+ private:
+  [[noreturn]] static void Fail(const std::string& what) { throw lua::Misuse("rapidjson.encode: " + what + " has no JSON form"); }
+
+  void WriteNumber(double value) {
+    if (!std::isfinite(value)) Fail("a number that is not finite");
+    if (std::abs(value) < 0x1p53 && value == std::trunc(value)) _writer.Int64(int64_t(value));
+    else _writer.Double(value);
+  }
+
+  void WriteText(int index, bool isKey) {
+    const auto text = lua::Convert<std::string_view>::Read(L, index);
+    const auto length = rapidjson::SizeType(text.size());
+    if (!(isKey ? _writer.Key(text.data(), length) : _writer.String(text.data(), length))) Fail("a text that is not UTF-8");
+  }
+
+  // What is marked as one, or has the keys 1 to n and no other. An empty table is an object.
+  bool IsArray(int table) {
+    if (lua_getmetatable(L, table)) {
+      PushArrayMetatable(L);
+      const bool marked = lua_rawequal(L, -1, -2);
+      lua_pop(L, 2);
+      if (marked) return true;
+    }
+    const size_t length = lua_objlen(L, table);
+    if (length == 0) return false;
+    size_t count = 0;
+    for (lua_pushnil(L); lua_next(L, table); lua_pop(L, 1)) ++count;
+    return count == length;
+  }
+
+  void WriteTable(int table, int depth) {
+    if (depth == MaxDepth) Fail("a table that is nested too deeply, or holds itself,");
+    luaL_checkstack(L, 8, nullptr);
+    if (IsArray(table)) {
+      _writer.StartArray();
+      for (int i = 1, length = int(lua_objlen(L, table)); i <= length; ++i) {
+        lua_rawgeti(L, table, i);
+        Write(lua_gettop(L), depth + 1);
+        lua_pop(L, 1);
+      }
+      _writer.EndArray();
+      return;
+    }
+    _writer.StartObject();
+    for (lua_pushnil(L); lua_next(L, table); lua_pop(L, 1)) {
+      const int value = lua_gettop(L);
+      if (const int type = lua_type(L, value - 1); type != LUA_TSTRING && type != LUA_TNUMBER) Fail(std::string("a key of type ") + lua_typename(L, type));
+      lua_pushvalue(L, value - 1);  // reading a number as text changes it, which the walk could not bear
+      WriteText(value + 1, true);
+      lua_pop(L, 1);
+      Write(value, depth + 1);
+    }
+    _writer.EndObject();
+  }
+
+  lua_State* const L;
+  rapidjson::StringBuffer _buffer;
+  rapidjson::Writer<rapidjson::StringBuffer, rapidjson::UTF8<>, rapidjson::UTF8<>, rapidjson::CrtAllocator,
+                    rapidjson::kWriteValidateEncodingFlag> _writer{_buffer};
+};
+
+int Encode(lua_State* L) {
+  return lua::Guard(L, [L] {
+    if (lua_gettop(L) == 0) throw lua::Misuse("rapidjson.encode takes a value");
+    Encoder encoder(L);
+    encoder.Write(1, 0);
+    lua_pushlstring(L, encoder.Text().data(), encoder.Text().size());
+    return 1;
+  });
+}
+
+int MarkArray(lua_State* L) {
+  if (lua_isnoneornil(L, 1)) {
+    lua_settop(L, 0);
+    lua_newtable(L);
+  }
+  luaL_checktype(L, 1, LUA_TTABLE);
+  lua_settop(L, 1);
+  PushArrayMetatable(L);
+  lua_setmetatable(L, 1);
+  return 1;
+}
+
+}  // namespace
+
+int OpenRapidJsonModule(lua_State* L) {
+  lua_pushlightuserdata(L, const_cast<char*>(&arrayKey));
+  lua_newtable(L);
+  lua_rawset(L, LUA_REGISTRYINDEX);
+
+  lua_createtable(L, 0, 4);
+  lua_pushcfunction(L, Encode);
+  lua_setfield(L, -2, "encode");
+  lua_pushcfunction(L, Decode);
+  lua_setfield(L, -2, "decode");
+  lua_pushcfunction(L, MarkArray);
+  lua_setfield(L, -2, "array");
+  PushNull(L);
+  lua_setfield(L, -2, "null");
+  return 1;
+}
+
+}  // namespace core

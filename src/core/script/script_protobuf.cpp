@@ -1,0 +1,306 @@
+#include <climits>
+#include <cmath>
+#include <google/protobuf/descriptor.pb.h>
+#include <google/protobuf/dynamic_message.h>
+#include <google/protobuf/stubs/logging.h>
+#include <map>
+#include <memory>
+
+#include "core/format.h"
+#include "core/script/script_modules.h"
+#include "engine/console.h"
+#include "lua/thunk.h"
+
+namespace core {
+
+namespace {
+
+namespace pb = google::protobuf;
+using pb::FieldDescriptor;
+using pb::Message;
+
+constexpr int MaxDepth = 100;  // of messages inside each other, as the parser has it
+
+class Schema {
+ public:
+  // Throws lua::Misuse with a text for the script. What was loaded before stays.
+  void Load(std::string_view bytes) {
+    pb::FileDescriptorSet set;
+    if (bytes.size() > INT_MAX || !set.ParseFromArray(bytes.data(), int(bytes.size()))) throw lua::Misuse("the schema is damaged");
+    std::map<std::string, const pb::FileDescriptorProto*> files;
+    for (const auto& file : set.file()) files[file.name()] = &file;
+    while (!files.empty()) Build(files, files.begin()->first);
+  }
+
+  const pb::Descriptor& Find(std::string_view name) const {
+    const auto* type = _pool.FindMessageTypeByName(std::string(name));
+    if (!type) throw lua::Misuse("no message type '" + std::string(name) + "' in the schema");
+    return *type;
+  }
+  std::unique_ptr<Message> New(std::string_view name) { return std::unique_ptr<Message>(_factory.GetPrototype(&Find(name))->New()); }
+
+ private:
+  // Imports first, whatever the order in the set.
+  void Build(std::map<std::string, const pb::FileDescriptorProto*>& files, const std::string& name) {
+    const auto node = files.extract(name);  // gone before its imports are looked at: a circle ends in an error below
+    for (const auto& import : node.mapped()->dependency())
+      if (files.contains(import)) Build(files, import);
+    struct Errors : pb::DescriptorPool::ErrorCollector {
+      void AddError(const std::string& file, const std::string& element, const Message*, ErrorLocation,
+                    const std::string& message) override {
+        if (text.empty()) text = Format("the schema is not valid: {0}: {1}: {2}", file, element, message);
+      }
+      std::string text;
+    } errors;
+    if (!_pool.BuildFileCollectingErrors(*node.mapped(), &errors)) throw lua::Misuse(errors.text);
+  }
+
+  pb::DescriptorPool _pool;
+  pb::DynamicMessageFactory _factory{&_pool};
+};
+
+Schema& SchemaOf(lua_State* L) { return **static_cast<std::unique_ptr<Schema>*>(lua_touserdata(L, lua_upvalueindex(1))); }
+
+// Between script tables and messages. A field is addressed alike whether it stands alone or in a list: `index` < 0 is
+// the lone one, when writing a list every value is appended.
+class Reader {
+ public:
+  explicit Reader(lua_State* state) : L(state) {}
+
+  void Push(const Message& message) {
+    luaL_checkstack(L, 8, nullptr);
+    lua_newtable(L);
+    const auto& type = *message.GetDescriptor();
+    const auto& access = *message.GetReflection();
+    for (int i = 0; i < type.field_count(); ++i) {
+      const auto& field = *type.field(i);
+      if (field.is_map()) PushMap(message, field);
+      else if (field.is_repeated()) PushList(message, field);
+      else if (!access.HasField(message, &field) && field.has_presence() && !field.has_default_value()) continue;
+      else PushValue(message, field, -1);
+      lua_setfield(L, -2, field.name().c_str());
+    }
+  }
+
+ private:
+  void PushList(const Message& message, const FieldDescriptor& field) {
+    const int count = message.GetReflection()->FieldSize(message, &field);
+    lua_createtable(L, count, 0);
+    for (int i = 0; i < count; ++i) {
+      PushValue(message, field, i);
+      lua_rawseti(L, -2, i + 1);
+    }
+  }
+  void PushMap(const Message& message, const FieldDescriptor& field) {
+    const auto& access = *message.GetReflection();
+    lua_newtable(L);
+    for (int i = 0, count = access.FieldSize(message, &field); i < count; ++i) {
+      const Message& entry = access.GetRepeatedMessage(message, &field, i);
+      PushValue(entry, *field.message_type()->map_key(), -1);
+      PushValue(entry, *field.message_type()->map_value(), -1);
+      lua_rawset(L, -3);
+    }
+  }
+  void PushValue(const Message& message, const FieldDescriptor& field, int index) {
+    const auto& access = *message.GetReflection();
+    const auto get = [&](auto lone, auto listed) {
+      return index < 0 ? (access.*lone)(message, &field) : (access.*listed)(message, &field, index);
+    };
+    using R = pb::Reflection;
+    switch (field.cpp_type()) {
+      case FieldDescriptor::CPPTYPE_INT32: return lua_pushnumber(L, get(&R::GetInt32, &R::GetRepeatedInt32));
+      case FieldDescriptor::CPPTYPE_INT64: return lua_pushnumber(L, double(get(&R::GetInt64, &R::GetRepeatedInt64)));
+      case FieldDescriptor::CPPTYPE_UINT32: return lua_pushnumber(L, get(&R::GetUInt32, &R::GetRepeatedUInt32));
+      case FieldDescriptor::CPPTYPE_UINT64: return lua_pushnumber(L, double(get(&R::GetUInt64, &R::GetRepeatedUInt64)));
+      case FieldDescriptor::CPPTYPE_DOUBLE: return lua_pushnumber(L, get(&R::GetDouble, &R::GetRepeatedDouble));
+      case FieldDescriptor::CPPTYPE_FLOAT: return lua_pushnumber(L, get(&R::GetFloat, &R::GetRepeatedFloat));
+      case FieldDescriptor::CPPTYPE_BOOL: return lua_pushboolean(L, get(&R::GetBool, &R::GetRepeatedBool));
+      case FieldDescriptor::CPPTYPE_ENUM: return lua_pushnumber(L, get(&R::GetEnumValue, &R::GetRepeatedEnumValue));
+      case FieldDescriptor::CPPTYPE_STRING: {
+        const std::string text = get(&R::GetString, &R::GetRepeatedString);
+        return lua_pushlstring(L, text.data(), text.size());
+      }
+      case FieldDescriptor::CPPTYPE_MESSAGE:
+        return Push(index < 0 ? access.GetMessage(message, &field) : access.GetRepeatedMessage(message, &field, index));
+    }
+  }
+
+  lua_State* const L;
+};
+
+class Writer {
+ public:
+  explicit Writer(lua_State* state) : L(state) {}
+
+  // Takes the fields of the message from the table; others are of no interest.
+  void Fill(Message& message, int table, int depth = 0) {
+    if (depth == MaxDepth) throw lua::Misuse("protobuf.encode: a table is nested too deeply, or holds itself");
+    luaL_checkstack(L, 8, nullptr);
+    const auto& type = *message.GetDescriptor();
+    for (int i = 0; i < type.field_count(); ++i) {
+      const auto& field = *type.field(i);
+      lua_getfield(L, table, field.name().c_str());
+      const int value = lua_gettop(L);
+      if (!lua_isnil(L, value)) {
+        if (field.is_repeated()) {
+          Need(lua_istable(L, value), field);
+          if (field.is_map()) FillMap(message, field, value, depth);
+          else FillList(message, field, value, depth);
+        } else {
+          Set(message, field, value, depth);
+        }
+      }
+      lua_settop(L, value - 1);
+    }
+  }
+
+ private:
+  void Need(bool fits, const FieldDescriptor& field) const {
+    if (!fits) throw lua::Misuse(Format("protobuf.encode: {0} can't be {1}", field.full_name(), lua::Any::Read(L, -1).Text()));
+  }
+
+  void FillList(Message& message, const FieldDescriptor& field, int list, int depth) {
+    for (int i = 1, count = int(lua_objlen(L, list)); i <= count; ++i) {
+      lua_rawgeti(L, list, i);
+      Set(message, field, list + 1, depth);
+      lua_pop(L, 1);
+    }
+  }
+  void FillMap(Message& message, const FieldDescriptor& field, int map, int depth) {
+    for (lua_pushnil(L); lua_next(L, map); lua_pop(L, 1)) {
+      Message& entry = *message.GetReflection()->AddMessage(&message, &field);
+      lua_pushvalue(L, map + 1);
+      Set(entry, *field.message_type()->map_key(), map + 3, depth);
+      lua_pop(L, 1);
+      Set(entry, *field.message_type()->map_value(), map + 2, depth);
+    }
+  }
+
+  template <class T>
+  T Integer(const FieldDescriptor& field, int index) const {
+    const double number = lua_tonumber(L, index);
+    constexpr double limit = double(std::numeric_limits<T>::max() / 2 + 1) * 2;
+    Need(lua_type(L, index) == LUA_TNUMBER && number == std::trunc(number) && number < limit &&
+             number >= double(std::numeric_limits<T>::min()), field);
+    return T(number);
+  }
+  int EnumValue(const FieldDescriptor& field, int index) const {
+    if (lua_type(L, index) != LUA_TSTRING) return Integer<int32_t>(field, index);
+    const auto* value = field.enum_type()->FindValueByName(lua_tostring(L, index));
+    Need(value, field);
+    return value->number();
+  }
+
+  // The value stands on top of the stack.
+  void Set(Message& message, const FieldDescriptor& field, int index, int depth) {
+    const auto& access = *message.GetReflection();
+    const auto set = [&](auto lone, auto listed, auto value) {
+      field.is_repeated() ? (access.*listed)(&message, &field, std::move(value)) : (access.*lone)(&message, &field, std::move(value));
+    };
+    using R = pb::Reflection;
+    switch (field.cpp_type()) {
+      case FieldDescriptor::CPPTYPE_INT32: return set(&R::SetInt32, &R::AddInt32, Integer<int32_t>(field, index));
+      case FieldDescriptor::CPPTYPE_INT64: return set(&R::SetInt64, &R::AddInt64, Integer<int64_t>(field, index));
+      case FieldDescriptor::CPPTYPE_UINT32: return set(&R::SetUInt32, &R::AddUInt32, Integer<uint32_t>(field, index));
+      case FieldDescriptor::CPPTYPE_UINT64: return set(&R::SetUInt64, &R::AddUInt64, Integer<uint64_t>(field, index));
+      case FieldDescriptor::CPPTYPE_ENUM: return set(&R::SetEnumValue, &R::AddEnumValue, EnumValue(field, index));
+      case FieldDescriptor::CPPTYPE_DOUBLE:
+        Need(lua_type(L, index) == LUA_TNUMBER, field);
+        return set(&R::SetDouble, &R::AddDouble, lua_tonumber(L, index));
+      case FieldDescriptor::CPPTYPE_FLOAT:
+        Need(lua_type(L, index) == LUA_TNUMBER, field);
+        return set(&R::SetFloat, &R::AddFloat, float(lua_tonumber(L, index)));
+      case FieldDescriptor::CPPTYPE_BOOL:
+        Need(lua_isboolean(L, index), field);
+        return set(&R::SetBool, &R::AddBool, lua_toboolean(L, index) != 0);
+      case FieldDescriptor::CPPTYPE_STRING:
+        Need(lua::Convert<lua::ByteView>::Fits(L, index, true), field);
+        return set(&R::SetString, &R::AddString, std::string(lua::Convert<lua::ByteView>::Read(L, index)));
+      case FieldDescriptor::CPPTYPE_MESSAGE:
+        Need(lua_istable(L, index), field);
+        Fill(field.is_repeated() ? *access.AddMessage(&message, &field) : *access.MutableMessage(&message, &field), index, depth + 1);
+    }
+  }
+
+  lua_State* const L;
+};
+
+int Failure(lua_State* L, const std::string& message) {
+  lua_settop(L, 0);
+  lua_pushnil(L);
+  lua_pushlstring(L, message.data(), message.size());
+  return 2;
+}
+
+lua::ByteView BytesAt(lua_State* L, int index, const char* function) {
+  if (!lua::Convert<lua::ByteView>::Fits(L, index, true)) throw lua::Misuse(std::string(function) + " takes bytes");
+  return lua::Convert<lua::ByteView>::Read(L, index);
+}
+
+int Load(lua_State* L) {
+  return lua::Guard(L, [L] {
+    const auto bytes = BytesAt(L, 1, "protobuf.load");
+    try {
+      SchemaOf(L).Load(bytes);
+    } catch (const lua::Misuse& failure) {
+      return Failure(L, failure.what());
+    }
+    lua_pushboolean(L, true);
+    return 1;
+  });
+}
+
+int Encode(lua_State* L) {
+  return lua::Guard(L, [L] {
+    if (lua_type(L, 1) != LUA_TSTRING || !lua_istable(L, 2)) throw lua::Misuse("protobuf.encode takes a type name and a table");
+    const auto message = SchemaOf(L).New(lua::Convert<std::string_view>::Read(L, 1));
+    Writer(L).Fill(*message, 2);
+    if (!message->IsInitialized())
+      throw lua::Misuse("protobuf.encode: required and missing: " + message->InitializationErrorString());
+    const std::string bytes = message->SerializePartialAsString();
+    lua_pushlstring(L, bytes.data(), bytes.size());
+    return 1;
+  });
+}
+
+int Decode(lua_State* L) {
+  return lua::Guard(L, [L] {
+    if (lua_type(L, 1) != LUA_TSTRING) throw lua::Misuse("protobuf.decode takes a type name and bytes");
+    const auto bytes = BytesAt(L, 2, "protobuf.decode");
+    const auto message = SchemaOf(L).New(lua::Convert<std::string_view>::Read(L, 1));
+    const std::string& name = message->GetDescriptor()->full_name();
+    if (bytes.size() > INT_MAX || !message->ParsePartialFromArray(bytes.data(), int(bytes.size())))
+      return Failure(L, "the bytes are no " + name);
+    if (!message->IsInitialized()) return Failure(L, "the " + name + " lacks " + message->InitializationErrorString());
+    Reader(L).Push(*message);
+    return 1;
+  });
+}
+
+}  // namespace
+
+int OpenProtobufModule(lua_State* L) {
+  // What the library complains about belongs on the console like everything else.
+  pb::SetLogHandler([](pb::LogLevel, const char*, int, const std::string& message) { engine::Console::Warning(message); });
+  return lua::Guard(L, [L] {
+    using Holder = std::unique_ptr<Schema>;
+    lua_createtable(L, 0, 3);
+    new (lua_newuserdata(L, sizeof(Holder))) Holder(std::make_unique<Schema>());
+    lua_createtable(L, 0, 1);
+    lua_pushcfunction(L, [](lua_State* state) {
+      static_cast<Holder*>(lua_touserdata(state, 1))->reset();
+      return 0;
+    });
+    lua_setfield(L, -2, "__gc");
+    lua_setmetatable(L, -2);
+    for (const auto& [name, function] : {std::pair("load", &Load), std::pair("encode", &Encode), std::pair("decode", &Decode)}) {
+      lua_pushvalue(L, -1);
+      lua_pushcclosure(L, function, 1);
+      lua_setfield(L, -3, name);
+    }
+    lua_pop(L, 1);
+    return 1;
+  });
+}
+
+}  // namespace core

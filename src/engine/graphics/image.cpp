@@ -1,0 +1,87 @@
+#include "engine/graphics/image.h"
+
+#include <algorithm>
+#include <memory>
+#include <png.h>
+#include <turbojpeg.h>
+
+namespace engine {
+
+static_assert(sizeof(Color32) == 4);
+
+namespace {
+
+bool IsSound(uint64_t width, uint64_t height) {
+  return width > 0 && height > 0 && width <= uint64_t(MaxImagePixels) && height <= uint64_t(MaxImagePixels) / width;
+}
+
+// A negative row step tells the library that the first row in memory is the lowest.
+int BottomUp(const Image& image) { return -image.width * int(sizeof(Color32)); }
+
+std::optional<Image> DecodePng(std::string_view bytes) {
+  png_image file{};
+  file.version = PNG_IMAGE_VERSION;
+  const std::unique_ptr<png_image, decltype(&png_image_free)> cleanup(&file, png_image_free);
+  if (!png_image_begin_read_from_memory(&file, bytes.data(), bytes.size()) || !IsSound(file.width, file.height))
+    return std::nullopt;
+  file.format = PNG_FORMAT_RGBA;
+  Image image(int(file.width), int(file.height));
+  if (!png_image_finish_read(&file, nullptr, image.pixels.data(), BottomUp(image), nullptr)) return std::nullopt;
+  return image;
+}
+
+using JpegHandle = std::unique_ptr<void, decltype(&tjDestroy)>;
+
+std::optional<Image> DecodeJpeg(std::string_view bytes) {
+  const JpegHandle jpeg(tjInitDecompress(), tjDestroy);
+  const auto* data = reinterpret_cast<const unsigned char*>(bytes.data());
+  int width = 0, height = 0, sampling = 0, colours = 0;
+  if (!jpeg || tjDecompressHeader3(jpeg.get(), data, bytes.size(), &width, &height, &sampling, &colours) != 0 ||
+      width <= 0 || height <= 0 || !IsSound(uint64_t(width), uint64_t(height)))
+    return std::nullopt;
+  Image image(width, height);
+  // A file that is cut off gives a warning and half a picture: that counts as damaged.
+  if (tjDecompress2(jpeg.get(), data, bytes.size(), reinterpret_cast<unsigned char*>(image.pixels.data()), width, 0,
+                    height, TJPF_RGBA, TJFLAG_BOTTOMUP | TJFLAG_LIMITSCANS) != 0)
+    return std::nullopt;
+  return image;
+}
+
+}  // namespace
+
+std::optional<Image> DecodeImage(std::string_view bytes) {
+  if (bytes.starts_with("\x89PNG")) return DecodePng(bytes);
+  if (bytes.starts_with("\xff\xd8")) return DecodeJpeg(bytes);
+  return std::nullopt;
+}
+
+std::string EncodePng(const Image& image) {
+  if (image.pixels.empty()) return {};
+  png_image file{};
+  file.version = PNG_IMAGE_VERSION;
+  file.width = png_uint_32(image.width);
+  file.height = png_uint_32(image.height);
+  file.format = PNG_FORMAT_RGBA;
+  png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(file);
+  std::string bytes(size, '\0');
+  if (!png_image_write_to_memory(&file, bytes.data(), &size, 0, image.pixels.data(), BottomUp(image), nullptr))
+    return {};
+  bytes.resize(size);
+  return bytes;
+}
+
+std::string EncodeJpeg(const Image& image, int quality) {
+  if (image.pixels.empty()) return {};
+  const JpegHandle jpeg(tjInitCompress(), tjDestroy);
+  std::string bytes(tjBufSize(image.width, image.height, TJSAMP_420), '\0');
+  auto* data = reinterpret_cast<unsigned char*>(bytes.data());
+  unsigned long size = bytes.size();
+  if (!jpeg || tjCompress2(jpeg.get(), reinterpret_cast<const unsigned char*>(image.pixels.data()), image.width, 0,
+                           image.height, TJPF_RGBA, &data, &size, TJSAMP_420, std::clamp(quality, 1, 100),
+                           TJFLAG_BOTTOMUP | TJFLAG_NOREALLOC) != 0)
+    return {};
+  bytes.resize(size);
+  return bytes;
+}
+
+}  // namespace engine

@@ -1,0 +1,525 @@
+#include "engine/web/http.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <charconv>
+#include <chrono>
+#include <csignal>
+#include <cstring>
+#include <functional>
+#include <mutex>
+#include <random>
+#include <stdexcept>
+
+#include <curl/curl.h>
+
+#include "engine/player.h"
+
+namespace engine {
+
+using SteadyClock = std::chrono::steady_clock;
+
+// ---- headers and forms
+
+static bool EqualName(std::string_view a, std::string_view b) {
+  const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; };
+  return std::ranges::equal(a, b, {}, lower, lower);
+}
+
+void SetHeader(HttpHeaders& headers, std::string_view name, std::string value) {
+  for (auto& [key, old] : headers)
+    if (EqualName(key, name)) {
+      old = std::move(value);
+      return;
+    }
+  headers.emplace_back(name, std::move(value));
+}
+
+std::string_view FindHeader(const HttpHeaders& headers, std::string_view name) {
+  for (const auto& [key, value] : headers)
+    if (EqualName(key, name)) return value;
+  return {};
+}
+
+static void AppendEscaped(std::string& out, char c) {
+  constexpr char digits[] = "0123456789ABCDEF";
+  const auto byte = static_cast<unsigned char>(c);
+  out += {'%', digits[byte >> 4], digits[byte & 15]};
+}
+
+static std::string FormEscape(std::string_view text) {
+  std::string out;
+  for (const char c : text) {
+    const bool plain = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') ||
+                       (c != '\0' && std::strchr("-._*", c));
+    if (plain) out += c;
+    else if (c == ' ') out += '+';
+    else AppendEscaped(out, c);
+  }
+  return out;
+}
+
+// A quote or line break in a name must not end the part's header.
+static std::string QuotedName(std::string_view text) {
+  std::string out = "\"";
+  for (const char c : text)
+    if (c == '"' || c == '\r' || c == '\n') AppendEscaped(out, c);
+    else out += c;
+  return out + '"';
+}
+
+void HttpForm::Add(std::string name, std::string value) { _fields.push_back({std::move(name), std::move(value)}); }
+
+void HttpForm::AddFile(std::string name, std::string bytes, std::string fileName, std::string contentType) {
+  _fields.push_back({std::move(name), std::move(bytes), std::move(fileName), std::move(contentType)});
+}
+
+HttpBody HttpForm::Body() const {
+  HttpBody body;
+  if (std::ranges::all_of(_fields, [](const Field& field) { return field.contentType.empty(); })) {
+    for (const Field& field : _fields) {
+      if (!body.bytes.empty()) body.bytes += '&';
+      body.bytes += FormEscape(field.name) + '=' + FormEscape(field.value);
+    }
+    body.contentType = "application/x-www-form-urlencoded";
+    return body;
+  }
+  std::random_device random;
+  std::string boundary = "part";
+  for (int i = 0; i < 4; ++i) boundary += std::to_string(random());
+  for (const Field& field : _fields) {
+    body.bytes += "--" + boundary + "\r\nContent-Disposition: form-data; name=" + QuotedName(field.name);
+    if (!field.contentType.empty())
+      body.bytes += "; filename=" + QuotedName(field.fileName) + "\r\nContent-Type: " + field.contentType;
+    body.bytes += "\r\n\r\n" + field.value + "\r\n";
+  }
+  body.bytes += "--" + boundary + "--\r\n";
+  body.contentType = "multipart/form-data; boundary=" + boundary;
+  return body;
+}
+
+// ---- one transfer, the same for both ways to use it
+
+static std::mutex authorityLock;
+static std::string trustedAuthority;
+
+void SetTrustedAuthority(std::filesystem::path certificates) {
+  std::lock_guard lock(authorityLock);
+  trustedAuthority = certificates.string();
+}
+
+static void Prepare() {
+  static const bool once = [] {
+    curl_global_init(CURL_GLOBAL_DEFAULT);
+    // A peer that hangs up while we write is an error of that transfer, not the end of the process.
+    struct sigaction current;
+    if (sigaction(SIGPIPE, nullptr, &current) == 0 && current.sa_handler == SIG_DFL) std::signal(SIGPIPE, SIG_IGN);
+    return true;
+  }();
+  (void)once;
+}
+
+// Transfers that share connections, and are carried on together.
+struct Connections {
+  Connections() {
+    Prepare();
+    multi = curl_multi_init();
+  }
+  ~Connections() { curl_multi_cleanup(multi); }
+  Connections(const Connections&) = delete;
+  Connections& operator=(const Connections&) = delete;
+
+  void Advance();
+
+  CURLM* multi;
+};
+
+class HttpTransfer {
+ public:
+  // Takes the next bytes of the body, or pauses the transfer; throws when it can't. Called with no bytes at the
+  // good end, which it may still turn into a failure.
+  using Receiver = std::function<size_t(std::string_view)>;
+
+  HttpTransfer(HttpOptions given, Receiver receiver) : options(std::move(given)), _receive(std::move(receiver)) {}
+  ~HttpTransfer() { Close(); }
+  HttpTransfer(const HttpTransfer&) = delete;
+
+  void Begin(std::shared_ptr<Connections> connections);
+  void End(CURLcode code);
+  void Fail(std::string reason);
+  void CheckLimits(SteadyClock::time_point now);
+  void RestartLimits() { _lastByte = SteadyClock::now(); }
+  void FailForStatus() { Fail("HTTP " + std::to_string(response.status) + _reason); }
+  void Resume() {
+    if (const CURLcode code = curl_easy_pause(_easy, CURLPAUSE_CONT); code != CURLE_OK) End(code);
+  }
+
+  bool HasGoodStatus() const { return response.status >= 200 && response.status < 300; }
+  float Progress() const;
+  float UploadProgress() const;
+
+  const HttpOptions options;
+  HttpResponse response;
+  RequestResult result = RequestResult::InProgress;
+  std::string error;
+  int64_t received = 0;
+  bool answered = false;  // the headers of the last answer are complete: redirects and interim answers don't count
+
+ private:
+  void SetOptions();
+  void OnHeader(std::string_view line);
+  size_t OnBody(std::string_view bytes);
+  size_t OnSend(char* buffer, size_t room);
+  void Close();
+
+  Receiver _receive;
+  std::shared_ptr<Connections> _connections;
+  CURL* _easy = nullptr;
+  curl_slist* _headerLines = nullptr;
+  char _errorText[CURL_ERROR_SIZE] = "";
+  std::string _reason;  // the words beside the status
+  int64_t _length = 0;  // of the body, where known
+  size_t _uploaded = 0;
+  SteadyClock::time_point _lastByte;
+};
+
+// What can't stand in a request line is escaped; everything else is the caller's choice.
+static std::string LegalUrl(std::string_view url) {
+  const size_t host = url.find("://");
+  const size_t path = url.find_first_of("/?", host == url.npos ? 0 : host + 3);
+  std::string out;
+  for (size_t i = 0; i < url.size(); ++i)
+    if (i > path && (url[i] == ' ' || static_cast<unsigned char>(url[i]) >= 0x80)) AppendEscaped(out, url[i]);
+    else out += url[i];
+  return out;
+}
+
+void HttpTransfer::Begin(std::shared_ptr<Connections> connections) {
+  if (result != RequestResult::InProgress) return;
+  const auto breaksLine = [](const std::string& text) {
+    return text.find_first_of(std::string_view("\r\n\0", 3)) != text.npos;
+  };
+  for (const auto& [name, value] : options.headers)
+    if (name.empty() || name.find_first_of(": ") != name.npos || breaksLine(name) || breaksLine(value))
+      return Fail("a request header is malformed");
+
+  _connections = std::move(connections);
+  _easy = curl_easy_init();
+  SetOptions();
+  RestartLimits();
+  curl_multi_add_handle(_connections->multi, _easy);
+}
+
+void HttpTransfer::SetOptions() {
+  const auto set = [this](CURLoption option, auto value) { curl_easy_setopt(_easy, option, value); };
+
+  set(CURLOPT_URL, LegalUrl(options.url).c_str());
+  set(CURLOPT_PRIVATE, this);
+  set(CURLOPT_ERRORBUFFER, _errorText);
+
+  set(CURLOPT_PROTOCOLS_STR, "http,https");
+  set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");  // narrowed in OnHeader
+  set(CURLOPT_FOLLOWLOCATION, 1L);
+  set(CURLOPT_MAXREDIRS, 10L);
+  set(CURLOPT_SSL_VERIFYPEER, 1L);
+  set(CURLOPT_SSL_VERIFYHOST, 2L);
+  {
+    // The system's own authorities stay trusted through its certificate folder, which this leaves as it is.
+    std::lock_guard lock(authorityLock);
+    if (!trustedAuthority.empty()) set(CURLOPT_CAINFO, trustedAuthority.c_str());
+  }
+  set(CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));  // pausing a stream holds back its sender
+  set(CURLOPT_PROXY, "");
+  set(CURLOPT_NOSIGNAL, 1L);
+  set(CURLOPT_QUICK_EXIT, 1L);     // dropping a transfer doesn't wait for its name lookup
+  set(CURLOPT_TCP_KEEPALIVE, 1L);  // notices a vanished network even without a time limit
+
+  HttpHeaders headers = options.headers;
+  if (options.method != HttpMethod::Get) {
+    if (FindHeader(headers, "Content-Type").empty())
+      SetHeader(headers, "Content-Type",
+                options.body.contentType.empty() ? "application/octet-stream" : options.body.contentType);
+    const bool put = options.method == HttpMethod::Put;
+    set(put ? CURLOPT_UPLOAD : CURLOPT_POST, 1L);
+    set(put ? CURLOPT_INFILESIZE_LARGE : CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(options.body.bytes.size()));
+    set(CURLOPT_READDATA, this);
+    set(CURLOPT_READFUNCTION, +[](char* buffer, size_t size, size_t count, void* self) noexcept {
+      return static_cast<HttpTransfer*>(self)->OnSend(buffer, size * count);
+    });
+    // A redirect or a connection that closed too early makes the body start again.
+    set(CURLOPT_SEEKDATA, this);
+    set(CURLOPT_SEEKFUNCTION, +[](void* self, curl_off_t offset, int origin) noexcept {
+      if (origin != SEEK_SET) return int(CURL_SEEKFUNC_CANTSEEK);
+      static_cast<HttpTransfer*>(self)->_uploaded = size_t(offset);
+      return int(CURL_SEEKFUNC_OK);
+    });
+  }
+  for (const auto& [name, value] : headers) {
+    const std::string line = value.empty() ? name + ";" : name + ": " + value;
+    _headerLines = curl_slist_append(_headerLines, line.c_str());
+  }
+  // Asking for leave before a long body costs a second with servers that don't know the question.
+  _headerLines = curl_slist_append(_headerLines, "Expect:");
+  set(CURLOPT_HTTPHEADER, _headerLines);
+  if (options.firstByte > 0) set(CURLOPT_RANGE, (std::to_string(options.firstByte) + "-").c_str());
+
+  set(CURLOPT_HEADERDATA, this);
+  set(CURLOPT_HEADERFUNCTION, +[](char* bytes, size_t size, size_t count, void* self) noexcept {
+    static_cast<HttpTransfer*>(self)->OnHeader({bytes, size * count});
+    return size * count;
+  });
+  set(CURLOPT_WRITEDATA, this);
+  set(CURLOPT_WRITEFUNCTION, +[](char* bytes, size_t size, size_t count, void* self) noexcept {
+    return static_cast<HttpTransfer*>(self)->OnBody({bytes, size * count});
+  });
+}
+
+void HttpTransfer::OnHeader(std::string_view line) {
+  RestartLimits();
+  while (line.ends_with('\n') || line.ends_with('\r')) line.remove_suffix(1);
+  if (line.starts_with("HTTP/")) {
+    response = {};
+    const size_t code = std::min(line.find(' '), line.size() - 1) + 1;
+    std::from_chars(line.data() + code, line.data() + line.size(), response.status);
+    _reason = line.substr(std::min(line.find(' ', code), line.size()));
+    // Once a hop was encrypted, the rest of the way must be.
+    const char* address = nullptr;
+    curl_easy_getinfo(_easy, CURLINFO_EFFECTIVE_URL, &address);
+    if (address && EqualName(std::string_view(address).substr(0, 6), "https:"))
+      curl_easy_setopt(_easy, CURLOPT_REDIR_PROTOCOLS_STR, "https");
+  } else if (line.empty()) {
+    answered = answered || HasGoodStatus() || response.status >= 400;
+  } else if (const size_t colon = line.find(':'); colon != line.npos) {
+    const size_t value = std::min(line.find_first_not_of(" \t", colon + 1), line.size());
+    response.headers.emplace_back(line.substr(0, colon), line.substr(value));
+  }
+}
+
+size_t HttpTransfer::OnBody(std::string_view bytes) {
+  RestartLimits();
+  try {
+    const size_t taken = _receive(bytes);
+    if (taken == bytes.size()) received += int64_t(taken);
+    curl_easy_getinfo(_easy, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &_length);
+    return taken;
+  } catch (const std::exception& problem) {
+    error = problem.what();
+    return CURL_WRITEFUNC_ERROR;
+  }
+}
+
+size_t HttpTransfer::OnSend(char* buffer, size_t room) {
+  RestartLimits();
+  const size_t count = options.body.bytes.copy(buffer, room, _uploaded);
+  _uploaded += count;
+  return count;
+}
+
+void HttpTransfer::End(CURLcode code) {
+  if (code != CURLE_OK) return Fail(*_errorText ? _errorText : curl_easy_strerror(code));
+  if (!HasGoodStatus()) return FailForStatus();
+  if (OnBody({}) != 0) return Fail({});
+  Close();
+  result = RequestResult::Success;
+}
+
+void HttpTransfer::Fail(std::string reason) {
+  if (result != RequestResult::InProgress) return;
+  if (error.empty()) error = std::move(reason);  // the first cause counts, not what followed from it
+  result = RequestResult::Error;
+  Close();
+}
+
+void HttpTransfer::CheckLimits(SteadyClock::time_point now) {
+  const double limit = answered ? options.stallTimeout : options.responseTimeout;
+  if (limit > 0 && std::chrono::duration<double>(now - _lastByte).count() > limit)
+    Fail(answered ? "the transfer has stalled" : "no answer in time");
+}
+
+// Closes the connection too, unless the answer was read to its end.
+void HttpTransfer::Close() {
+  if (!_easy) return;
+  curl_multi_remove_handle(_connections->multi, _easy);
+  curl_easy_cleanup(std::exchange(_easy, nullptr));
+  curl_slist_free_all(std::exchange(_headerLines, nullptr));
+  _connections.reset();
+}
+
+float HttpTransfer::Progress() const {
+  if (result == RequestResult::Success) return 1;
+  if (received == 0) return 0;
+  // Without a length it grows all the same, since callers take a standing value for a stalled transfer.
+  const int64_t length = _length > 0 ? _length : received + (1 << 20);
+  return std::min(1.0f, float(double(received) / double(length)));
+}
+
+float HttpTransfer::UploadProgress() const {
+  if (answered || result == RequestResult::Success) return 1;
+  return options.body.bytes.empty() ? 0 : float(double(_uploaded) / double(options.body.bytes.size()));
+}
+
+void Connections::Advance() {
+  int count = 0;
+  curl_multi_perform(multi, &count);
+  while (const CURLMsg* message = curl_multi_info_read(multi, &count)) {
+    if (message->msg != CURLMSG_DONE) continue;
+    HttpTransfer* transfer = nullptr;
+    curl_easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &transfer);
+    transfer->End(message->data.result);
+  }
+}
+
+// ---- main thread
+
+// Carries on all requests of the main thread together, once a frame. When the last has ended it stays for a while,
+// since the next one may use the same connection, and then leaves the player and closes what is open.
+class HttpRequest::Pump final : public AsyncOperation {
+ public:
+  // Only the player holds the pump, so none outlives its player.
+  static Pump& Running() {
+    static std::weak_ptr<Pump> running;
+    auto pump = running.lock();
+    if (!pump || pump->IsDone()) {
+      pump = std::make_shared<Pump>();
+      running = pump;
+      Player::Current().Run(pump);
+    }
+    return *pump;
+  }
+
+  ~Pump() override {
+    for (const auto& weak : _requests)
+      if (const auto request = weak.lock()) request->Abort();
+  }
+
+  void Add(HttpRequest& request) {
+    _requests.push_back(std::static_pointer_cast<HttpRequest>(request.shared_from_this()));
+    request._transfer->Begin(_connections);
+  }
+
+ private:
+  bool Poll() override {
+    const auto now = SteadyClock::now();
+    if (_requests.empty()) return now - _lastUse > std::chrono::seconds(60);
+    _lastUse = now;
+    _connections->Advance();
+    // Whoever hears of an end may send or drop requests.
+    for (size_t i = 0, count = _requests.size(); i < count; ++i)
+      if (const auto request = _requests[i].lock()) {
+        request->_transfer->CheckLimits(now);
+        request->Step();
+      }
+    std::erase_if(_requests, [](const auto& weak) {
+      const auto request = weak.lock();
+      return !request || request->IsDone();
+    });
+    return false;
+  }
+
+  std::shared_ptr<Connections> _connections = std::make_shared<Connections>();
+  std::vector<std::weak_ptr<HttpRequest>> _requests;
+  SteadyClock::time_point _lastUse;
+};
+
+HttpRequest::HttpRequest(HttpOptions options, std::filesystem::path file)
+    : _path(std::move(file)),
+      _transfer(std::make_unique<HttpTransfer>(std::move(options),
+                                               [this](std::string_view bytes) { return Receive(bytes); })) {}
+HttpRequest::~HttpRequest() = default;
+
+void HttpRequest::Send() {
+  if (std::exchange(_sent, true)) return;
+  Pump::Running().Add(*this);
+}
+
+void HttpRequest::Abort() {
+  _transfer->Fail("aborted");
+  _file.reset();  // now: the next try may write the same file
+}
+
+void HttpRequest::Dispose() {
+  Abort();
+  _data = {};
+  completed = {};
+}
+
+const std::string& HttpRequest::Url() const { return _transfer->options.url; }
+RequestResult HttpRequest::Result() const { return _transfer->result; }
+const std::string& HttpRequest::Error() const { return _transfer->error; }
+int64_t HttpRequest::ReceivedBytes() const { return _transfer->received; }
+const HttpResponse& HttpRequest::Response() const { return _transfer->response; }
+float HttpRequest::Progress() const { return _transfer->Progress(); }
+float HttpRequest::UploadProgress() const { return _transfer->UploadProgress(); }
+
+bool HttpRequest::Poll() {
+  if (Result() == RequestResult::InProgress) return false;
+  _file.reset();
+  return true;
+}
+
+size_t HttpRequest::Receive(std::string_view bytes) {
+  if (_path.empty()) {
+    _data += bytes;
+    return bytes.size();
+  }
+  if (!_transfer->HasGoodStatus()) return bytes.size();  // an error page is no content
+  if (!_file) {
+    std::error_code ignored;  // opening the file tells
+    std::filesystem::create_directories(_path.parent_path(), ignored);
+    _file.reset(std::fopen(_path.c_str(), "wbe"));
+  }
+  const bool good = _file && (bytes.empty() ? std::fflush(_file.get()) == 0
+                                            : std::fwrite(bytes.data(), 1, bytes.size(), _file.get()) == bytes.size());
+  if (!good) throw std::runtime_error(_path.string() + ": " + std::strerror(errno));
+  if (bytes.empty()) _file.reset();
+  return bytes.size();
+}
+
+// ---- worker threads
+
+HttpStream::HttpStream(HttpOptions options, std::stop_token stop) : _stop(std::move(stop)) {
+  _transfer = std::make_unique<HttpTransfer>(std::move(options), [this](std::string_view bytes) -> size_t {
+    // One piece at a time: a reader that takes its time slows the sender down and fills no memory.
+    _paused = !_pending.empty() && !bytes.empty();
+    if (_paused) return CURL_WRITEFUNC_PAUSE;
+    _pending += bytes;
+    return bytes.size();
+  });
+}
+HttpStream::~HttpStream() = default;
+
+void HttpStream::Wait() {
+  _connections->Advance();
+  if (_stop.stop_requested()) _transfer->Fail("aborted");
+  if (Result() != RequestResult::InProgress || !_pending.empty()) return;
+  curl_multi_poll(_connections->multi, nullptr, 0, 100, nullptr);
+  _transfer->CheckLimits(SteadyClock::now());
+}
+
+bool HttpStream::Open() {
+  _transfer->Begin(_connections = std::make_shared<Connections>());
+  while (Result() == RequestResult::InProgress && !_transfer->answered) Wait();
+  if (_transfer->answered && !_transfer->HasGoodStatus()) _transfer->FailForStatus();
+  return Result() != RequestResult::Error;
+}
+
+size_t HttpStream::Read(char* buffer, size_t size) {
+  if (_pending.empty()) _transfer->RestartLimits();  // the time between two reads is the reader's own
+  while (_pending.empty() && Result() == RequestResult::InProgress) {
+    if (std::exchange(_paused, false)) _transfer->Resume();
+    else Wait();
+  }
+  const size_t count = _pending.copy(buffer, size, _taken);
+  _taken += count;
+  if (_taken == _pending.size()) {
+    _pending.clear();
+    _taken = 0;
+  }
+  return count;
+}
+
+RequestResult HttpStream::Result() const { return _transfer->result; }
+const std::string& HttpStream::Error() const { return _transfer->error; }
+const HttpResponse& HttpStream::Response() const { return _transfer->response; }
+
+}  // namespace engine

@@ -1,0 +1,131 @@
+// HTTP for the whole system. On the main thread a request is an `HttpRequest`, carried on once a frame by the player;
+// a worker thread reads an `HttpStream`, which waits. Both take the same `HttpOptions` and obey the same rules: the
+// server's certificate is always verified, only http and https are spoken, and no redirect leads from https to http.
+//
+//   auto request = std::make_shared<HttpRequest>(HttpOptions{.url = address}, temporaryFile);
+//   request->Send();
+//   co_await request;
+#pragma once
+
+#include <cstdio>
+#include <filesystem>
+#include <stop_token>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "engine/web/request.h"
+
+namespace engine {
+
+enum class HttpMethod { Get, Post, Put };
+
+// In the order of sending or arrival. Names are compared without regard to case.
+using HttpHeaders = std::vector<std::pair<std::string, std::string>>;
+void SetHeader(HttpHeaders& headers, std::string_view name, std::string value);  // replaces one of that name
+std::string_view FindHeader(const HttpHeaders& headers, std::string_view name);  // empty when there is none
+
+struct HttpBody {
+  std::string bytes;
+  std::string contentType;  // a "Content-Type" among the headers goes before it
+};
+
+// The named fields of a form, sent in the order in which they were added; a multipart body as soon as one is a file.
+class HttpForm {
+ public:
+  void Add(std::string name, std::string value);
+  void AddFile(std::string name, std::string bytes, std::string fileName,
+               std::string contentType = "application/octet-stream");
+  HttpBody Body() const;
+
+ private:
+  struct Field { std::string name, value, fileName, contentType; };
+  std::vector<Field> _fields;
+};
+
+struct HttpOptions {
+  std::string url;
+  HttpMethod method = HttpMethod::Get;
+  HttpHeaders headers;
+  HttpBody body;  // of POST and PUT
+  // Above 0: asks for the bytes from here to the end. A server that heeds it answers with status 206.
+  int64_t firstByte = 0;
+  // Longest real time in seconds without a byte moving, before and after the answer has begun; 0 = no limit.
+  double responseTimeout = 0, stallTimeout = 0;
+};
+
+struct HttpResponse {
+  int status = 0;  // 0 until a server has answered
+  HttpHeaders headers;
+};
+
+// The certificates in this file (PEM) are trusted besides the system's own: for private servers. Empty = none.
+// Holds for transfers that begin afterwards, on any thread.
+void SetTrustedAuthority(std::filesystem::path certificates);
+
+class HttpTransfer;
+struct Connections;
+
+// Main thread only. Dropping the last pointer to a running request closes its connection and calls nobody.
+class HttpRequest final : public Request {
+ public:
+  // With a file, the body of a successful answer is written there anew instead of being kept in memory. What a
+  // failed request wrote stays.
+  explicit HttpRequest(HttpOptions options, std::filesystem::path file = {});
+  ~HttpRequest() override;
+
+  void Send() override;
+  void Abort() override;
+  void Dispose() override;
+
+  const std::string& Url() const override;
+  RequestResult Result() const override;
+  const std::string& Error() const override;
+  const std::string& Data() const override { return _data; }
+  int64_t ReceivedBytes() const override;
+  const HttpResponse& Response() const;
+
+  // Exactly 0 until the first byte of the body, then above 0 and growing, even when the length is unknown.
+  float Progress() const override;
+  float UploadProgress() const;
+
+ private:
+  class Pump;
+  bool Poll() override;
+  size_t Receive(std::string_view bytes);
+
+  struct Close { void operator()(std::FILE* file) const { std::fclose(file); } };
+  std::filesystem::path _path;
+  std::unique_ptr<std::FILE, Close> _file;
+  std::string _data;
+  bool _sent = false;
+  std::unique_ptr<HttpTransfer> _transfer;
+};
+
+// For worker threads: every call waits. A stop request ends the wait within a tenth of a second, as an error.
+class HttpStream {
+ public:
+  explicit HttpStream(HttpOptions options, std::stop_token stop = {});
+  ~HttpStream();
+
+  // Sends, and waits for the answer's headers. False when there is no answer or its status tells a failure.
+  bool Open();
+  // Waits for the next bytes of the body. 0 at its end and after a failure; `Result` tells which.
+  size_t Read(char* buffer, size_t size);
+
+  RequestResult Result() const;
+  const std::string& Error() const;
+  const HttpResponse& Response() const;
+
+ private:
+  void Wait();
+
+  std::stop_token _stop;
+  std::string _pending;
+  size_t _taken = 0;
+  bool _paused = false;
+  std::shared_ptr<Connections> _connections;
+  std::unique_ptr<HttpTransfer> _transfer;
+};
+
+}  // namespace engine

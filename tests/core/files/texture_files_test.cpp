@@ -1,0 +1,68 @@
+#include "core/files/file_utils.h"
+#include "core/script/bindings.h"
+#include "engine/asset.h"
+#include "lua/state.h"
+#include "support/logged_game.h"
+
+namespace {
+
+using core::FileUtils_ex;
+using engine::Color32;
+using engine::Texture;
+
+class TextureFiles : public testing::Test {
+ protected:
+  TextureFiles() : texture(engine::Assets::Create<Texture>("flag", engine::Image(3, 2, Color32{200, 40, 40}))) {
+    texture.image.At(2, 1) = {0, 0, 255, 128};
+  }
+  LoggedGame game;
+  Texture& texture;
+};
+
+TEST_F(TextureFiles, GoOutAndComeBack) {
+  std::string path;
+  ASSERT_TRUE(FileUtils_ex::SaveImage(texture, "shots", "a.png", 2, path));
+  EXPECT_EQ(path, FileUtils_ex::cachePath() + "/shots/a.png");
+  Texture* back = nullptr;
+  ASSERT_TRUE(FileUtils_ex::GetTextureFromFile(path, back));
+  EXPECT_EQ(back->image, texture.image);
+  EXPECT_EQ(FileUtils_ex::ConvertStringToTexture2D(FileUtils_ex::ConvertTexture2DToString(texture, 2))->image, texture.image);
+
+  ASSERT_TRUE(FileUtils_ex::SaveTexture(texture, "shots", "a.jpg", 1, path));
+  ASSERT_TRUE(FileUtils_ex::GetTextureFromFile(path, back));
+  EXPECT_EQ(back->Width(), 3);
+
+  ASSERT_TRUE(FileUtils_ex::SaveTexture(texture, "", "b.png", 2, path));  // in the cache folder itself
+  EXPECT_TRUE(std::filesystem::exists(FileUtils_ex::cachePath() + "/b.png"));
+}
+
+TEST_F(TextureFiles, RefuseWhatTheyMustNotDo) {
+  std::string path;
+  EXPECT_FALSE(FileUtils_ex::SaveTexture(texture, "shots", "a.gif", 3, path));
+  EXPECT_EQ(path, FileUtils_ex::cachePath() + "/shots/a.gif");
+  EXPECT_FALSE(FileUtils_ex::SaveTexture(texture, "../..", "a.png", 2, path));
+  EXPECT_FALSE(std::filesystem::exists(game.player.options.persistentPath / "../a.png"));
+  EXPECT_TRUE(game.console.Has("cache folder only"));
+  texture.readable = false;
+  EXPECT_FALSE(FileUtils_ex::SaveImage(texture, "shots", "b.png", 2, path));
+  Texture* none = &texture;
+  EXPECT_FALSE(FileUtils_ex::GetTextureFromFile("/nowhere.png", none));
+  EXPECT_EQ(none, nullptr);
+  EXPECT_EQ(FileUtils_ex::ConvertStringToTexture2D("no picture!")->Width(), 256);
+}
+
+TEST_F(TextureFiles, ServeScripts) {
+  lua::State state([](const std::string&) { return std::nullopt; });
+  auto registry = std::make_shared<lua::Registry>();
+  core::BindCore(*registry);
+  state.Use(registry);
+  state.Show(0, registry->Count());
+  EXPECT_EQ(state.Run<lua::Function>(R"(return function(texture)
+    local files = Plugins.Utils.FileUtils_ex
+    local saved, path = files.SaveTexture(texture, "shots", "s.png", 2)
+    local read, copy = files.GetTextureFromFile(path)
+    return tostring(saved) .. tostring(read) .. tostring(files.SaveTextureToCustomPath(copy, path .. ".jpg", 1))
+  end)").Call<std::string>(&texture), "truetruetrue");
+}
+
+}  // namespace

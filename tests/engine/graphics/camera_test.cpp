@@ -1,0 +1,32 @@
+#include "engine/graphics/camera.h"
+
+#include "support/game_fixture.h"
+
+using namespace engine;
+
+namespace {
+
+void ExpectNear(Vector3 a, Vector3 b) { EXPECT_LT((a - b).Length(), 2e-3f) << a.x << " " << a.y << " " << a.z; }
+
+TEST(Camera, ConvertsBetweenWorldAndScreen) {
+  GameFixture game;
+  game.player.screen.SetResolution(1000, 500, true);
+  auto& camera = GameObject::Create("camera").AddComponent<Camera>();
+  camera.fieldOfView = 90;
+  camera.GetTransform().localPosition = {10, 0, 0};
+  camera.GetTransform().SetLocalEulerAngles({0, 90, 0});  // looks along x
+
+  ExpectNear(camera.WorldToViewportPoint({20, 0, 0}), {0.5f, 0.5f, 10});
+  ExpectNear(camera.WorldToScreenPoint({20, 10, -20}), {1000, 500, 10});
+  ExpectNear(camera.ScreenToWorldPoint({1000, 500, 10}), {20, 10, -20});
+  ExpectNear(camera.ViewportToWorldPoint({0, 0, 10}), {20, -10, 20});
+  ExpectNear(camera.ScreenToViewportPoint({250, 250, 7}), {0.25f, 0.5f, 7});
+  ExpectNear(camera.ViewportToScreenPoint({0.25f, 0.5f, 7}), {250, 250, 7});
+  EXPECT_EQ(camera.WorldToScreenPoint({10, 5, 5}), Vector3()) << "beside the camera";
+
+  camera.orthographic = true;
+  ExpectNear(camera.WorldToScreenPoint({13, 5, -10}), {1000, 500, 3});
+  ExpectNear(camera.ScreenToWorldPoint({1000, 500, 3}), {13, 5, -10});
+}
+
+}  // namespace

@@ -1,0 +1,70 @@
+#include "engine/graphics/image.h"
+
+#include <cstdlib>
+#include <gtest/gtest.h>
+
+using namespace engine;
+
+namespace {
+// Lower half red, upper half half-transparent blue.
+Image TwoHalves(int width = 16, int height = 32) {
+  Image image(width, height, {255, 0, 0, 255});
+  for (int y = height / 2; y < height; ++y)
+    for (int x = 0; x < width; ++x) image.At(x, y) = {0, 0, 255, 128};
+  return image;
+}
+bool Near(Color32 a, Color32 b) { return std::abs(a.r - b.r) < 8 && std::abs(a.g - b.g) < 8 && std::abs(a.b - b.b) < 8; }
+}  // namespace
+
+TEST(Image, PngKeepsEveryPixel) {
+  Image image = TwoHalves();
+  image.At(3, 0) = {1, 2, 3, 4};
+  EXPECT_EQ(DecodeImage(EncodePng(image)), image);
+}
+
+TEST(Image, JpegKeepsThePictureAndQualitySetsTheSize) {
+  const auto decoded = DecodeImage(EncodeJpeg(TwoHalves()));
+  ASSERT_TRUE(decoded);
+  EXPECT_EQ(decoded->width, 16);
+  EXPECT_EQ(decoded->height, 32);
+  EXPECT_TRUE(Near(decoded->At(8, 0), {255, 0, 0}));
+  EXPECT_TRUE(Near(decoded->At(8, 31), {0, 0, 255}));
+
+  Image noise(64, 64);
+  unsigned random = 1;
+  for (Color32& pixel : noise.pixels) pixel.r = uint8_t((random = random * 1103515245 + 12345) >> 16);
+  EXPECT_LT(EncodeJpeg(noise, 20).size(), EncodeJpeg(noise, 95).size());
+}
+
+// A file that another program wrote: 1 x 2 pixels, white above black.
+TEST(Image, RowZeroIsTheLowest) {
+  const unsigned char file[] = {0x89, 'P',  'N',  'G',  0x0d, 0x0a, 0x1a, 0x0a, 0x00, 0x00, 0x00, 0x0d, 'I',  'H',
+                                'D',  'R',  0x00, 0x00, 0x00, 0x01, 0x00, 0x00, 0x00, 0x02, 0x08, 0x00, 0x00, 0x00,
+                                0x00, 0xbc, 0xea, 0xe9, 0xfb, 0x00, 0x00, 0x00, 0x0c, 'I',  'D',  'A',  'T',  0x78, 0x9c, 0x63, 0xf8, 0xcf, 0xc0, 0x00, 0x00, 0x03, 0x01, 0x01, 0x00, 0xc9, 0xfe, 0x92, 0xef,
+                                0x00, 0x00, 0x00, 0x00, 'I',  'E',  'N',  'D',  0xae, 0x42, 0x60, 0x82};
+  const auto image = DecodeImage({reinterpret_cast<const char*>(file), sizeof file});
+  ASSERT_TRUE(image);
+  EXPECT_EQ(image->At(0, 0), (Color32{0, 0, 0, 255}));
+  EXPECT_EQ(image->At(0, 1), (Color32{255, 255, 255, 255}));
+}
+
+TEST(Image, DamagedFilesDecodeAsNone) {
+  for (const std::string& file : {EncodePng(TwoHalves()), EncodeJpeg(TwoHalves())}) {
+    ASSERT_FALSE(file.empty());
+    EXPECT_FALSE(DecodeImage(std::string_view(file).substr(0, file.size() / 2)));
+    EXPECT_FALSE(DecodeImage(std::string_view(file).substr(0, 4)));
+  }
+  EXPECT_FALSE(DecodeImage(""));
+  EXPECT_FALSE(DecodeImage("<html>404</html>"));
+  // 65000 x 65000 pixels, says the header.
+  std::string vast = EncodeJpeg(TwoHalves());
+  const size_t frame = vast.find("\xff\xc0");
+  ASSERT_NE(frame, vast.npos);
+  vast.replace(frame + 5, 4, "\xfd\xe8\xfd\xe8");
+  EXPECT_FALSE(DecodeImage(vast));
+}
+
+TEST(Image, NothingEncodesAsNothing) {
+  EXPECT_EQ(EncodePng({}), "");
+  EXPECT_EQ(EncodeJpeg({}), "");
+}

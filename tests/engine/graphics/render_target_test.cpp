@@ -1,0 +1,65 @@
+#include "engine/graphics/render_target.h"
+
+#include "support/game_fixture.h"
+
+using namespace engine;
+
+namespace {
+constexpr Color32 Red{255, 0, 0}, Green{0, 255, 0}, Blue{0, 0, 255}, White{255, 255, 255}, Black{};
+
+// Red and green below blue and white.
+Texture& FourColours() {
+  Image image(2, 2);
+  image.pixels = {Red, Green, Blue, White};
+  return Assets::Create<Texture>("four", image);
+}
+}  // namespace
+
+TEST(RenderTarget, CopiesAndFillsAsTheMaterialSays) {
+  GameFixture game;
+  Texture& source = FourColours();
+  Material& material = Assets::Create<Material>("m", &Assets::Create<Shader>("s", std::vector<std::string>{"copy", "fill"}));
+  RenderTarget* target = RenderTarget::GetTemporary(8, 4);
+  ASSERT_TRUE(target);
+  EXPECT_EQ(target->image, Image(8, 4, Black));
+
+  target->Draw(source, material, 0);
+  EXPECT_EQ(target->image.At(3, 1), Red);
+  EXPECT_EQ(target->image.At(4, 1), Green);
+  EXPECT_EQ(target->image.At(3, 2), Blue);
+  EXPECT_EQ(target->image.At(7, 3), White);
+
+  target->Draw(BlackTexture(), material, 0);
+  EXPECT_EQ(target->image, Image(8, 4, Black));
+
+  material.vectors["_VertexRecalculate"] = {2 / 8.0f, 6 / 8.0f, 0, 2 / 4.0f};
+  target->Draw(source, material, 1);
+  const std::vector<Color32> rows[] = {{Black, Black, Red, Red, Green, Green, Black, Black},
+                                       {Black, Black, Blue, Blue, White, White, Black, Black}};
+  for (int y = 0; y < 4; ++y)
+    for (int x = 0; x < 8; ++x) EXPECT_EQ(target->image.At(x, y), y < 2 ? rows[y][size_t(x)] : Black) << x << ' ' << y;
+
+  // Only a part lies on the target.
+  material.vectors["_VertexRecalculate"] = {-0.5f, 0.5f, 0.5f, 1.5f};
+  target->Draw(source, material, 1);
+  EXPECT_EQ(target->image.At(0, 3), Green);
+  EXPECT_EQ(target->image.At(4, 3), Black);
+
+  EXPECT_TRUE(game.console.Errors().empty());
+  target->Draw(source, material, 2);
+  EXPECT_EQ(game.console.Errors().size(), 1u);
+}
+
+TEST(RenderTarget, LivesUntilItIsGivenBack) {
+  GameFixture game;
+  EXPECT_FALSE(RenderTarget::GetTemporary(0, 4));
+  EXPECT_FALSE(RenderTarget::GetTemporary(1 << 30, 1 << 30));
+  const Ref<RenderTarget> target = RenderTarget::GetTemporary(4, 4);
+  Texture& black = BlackTexture();
+  Assets::UnloadUnused();
+  game.Frames(2);
+  EXPECT_TRUE(target);
+  EXPECT_EQ(&BlackTexture(), &black);
+  RenderTarget::ReleaseTemporary(target.Get());
+  EXPECT_FALSE(target);
+}

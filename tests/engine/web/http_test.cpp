@@ -1,0 +1,373 @@
+#include "engine/web/http.h"
+
+#include <gtest/gtest.h>
+#include <algorithm>
+#include <thread>
+
+#include "engine/file_io.h"
+#include "support/content_server.h"
+#include "support/game_fixture.h"
+
+using namespace engine;
+
+namespace {
+
+std::string Bytes(size_t count) {
+  std::string bytes(count, '\0');
+  uint32_t state = 1;
+  for (char& byte : bytes) byte = char((state = state * 1664525 + 1013904223) >> 24);
+  return bytes;
+}
+
+size_t OpenDescriptors() {
+  return size_t(std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {}));
+}
+
+class Http : public testing::Test {
+ protected:
+  ~Http() override { SetTrustedAuthority({}); }
+
+  std::shared_ptr<HttpRequest> Send(HttpOptions options, std::filesystem::path file = {}) {
+    auto request = std::make_shared<HttpRequest>(std::move(options), std::move(file));
+    request->Send();
+    return request;
+  }
+  std::shared_ptr<HttpRequest> Finish(HttpOptions options, std::filesystem::path file = {}) {
+    auto request = Send(std::move(options), std::move(file));
+    EXPECT_TRUE(game.UntilReal([&] { return request->IsDone(); })) << request->Url();
+    return request;
+  }
+
+  GameFixture game;
+  ContentServer server;
+};
+
+TEST_F(Http, BringsContentToMemoryAndToAFile) {
+  for (const size_t size : {0, 1, 3'000'000}) {
+    const std::string content = Bytes(size);
+    server.Put("ui/login.ab", content);
+
+    auto request = Send({.url = server.Url("ui/login.ab")});
+    int calls = 0;
+    request->completed = [&] { ++calls; };
+    EXPECT_FALSE(request->IsDone());
+    EXPECT_EQ(request->Result(), RequestResult::InProgress);
+    ASSERT_TRUE(game.UntilReal([&] { return request->IsDone(); }));
+    game.Frames(2);
+    EXPECT_EQ(calls, 1);
+    EXPECT_EQ(request->Result(), RequestResult::Success) << request->Error();
+    EXPECT_TRUE(request->Data() == content);
+    EXPECT_EQ(request->ReceivedBytes(), int64_t(size));
+    EXPECT_EQ(request->Progress(), 1);
+    EXPECT_EQ(request->Response().status, 200);
+    EXPECT_EQ(FindHeader(request->Response().headers, "content-type"), "application/octet-stream");
+
+    // Written anew, in a folder that needn't exist.
+    const auto file = game.folder.path / "new" / "login.ab.dlt1";
+    if (size > 0) {
+      ASSERT_TRUE(ReplaceFile(file, "what an earlier try left, longer than one byte"));
+    }
+    EXPECT_EQ(Finish({.url = server.Url("ui/login.ab")}, file)->Result(), RequestResult::Success);
+    EXPECT_TRUE(ReadFile(file) == content);
+  }
+}
+
+TEST_F(Http, TellsWhyARequestFailed) {
+  ContentServer down;
+  const std::string refused = down.Url("x");
+  down.Close(0);
+  server.Put("x", Bytes(1000));
+  const auto file = game.folder.path / "never";
+  struct {
+    std::function<void()> fault;
+    HttpOptions options;
+    int status;
+    const char* error;
+  } const cases[] = {
+      {{}, {.url = server.Url("missing")}, 404, "HTTP 404 Not Found"},
+      {[&] { server.Fail("x", 1, 503); }, {.url = server.Url("x")}, 503, "HTTP 503"},
+      {[&] { server.CutOff("x", 1, 0); }, {.url = server.Url("x")}, 200, "closed"},
+      {[&] { server.Silence("x", 1); }, {.url = server.Url("x"), .responseTimeout = 0.1}, 0, "no answer in time"},
+      {[&] { server.Stall("x", 1, 0); }, {.url = server.Url("x"), .stallTimeout = 0.1}, 200, "stalled"},
+      {{}, {.url = refused}, 0, "connect"},
+      {{}, {.url = "file:///etc/hostname"}, 0, "not supported"},
+      {{}, {.url = "ftp://127.0.0.1/x"}, 0, "not supported"},
+      {{}, {.url = ""}, 0, ""},
+      {{}, {.url = server.Url("x"), .headers = {{"A", "b\r\nInjected: c"}}}, 0, "malformed"},
+  };
+  for (const auto& failing : cases) {
+    if (failing.fault) failing.fault();
+    const auto request = Finish(failing.options, file);
+    EXPECT_EQ(request->Result(), RequestResult::Error) << request->Url();
+    EXPECT_EQ(request->Response().status, failing.status) << request->Url();
+    EXPECT_NE(request->Error().find(failing.error), std::string::npos) << request->Error();
+    EXPECT_FALSE(request->Error().empty());
+    EXPECT_FALSE(std::filesystem::exists(file)) << request->Url();
+  }
+  const auto unwritable = Finish({.url = server.Url("x")}, game.folder.path);  // a folder is in the way
+  EXPECT_EQ(unwritable->Result(), RequestResult::Error);
+  EXPECT_NE(unwritable->Error().find("directory"), std::string::npos) << unwritable->Error();
+}
+
+TEST_F(Http, ProgressIsZeroUntilAByteCameAndGrowsWithoutALengthToo) {
+  server.Put("known", "0123456789");
+  server.Put("unknown", "0123456789");
+  server.HideLength("unknown");
+  for (const std::string path : {"known", "unknown"}) {
+    server.Silence(path, 1);
+    const auto silent = Send({.url = server.Url(path)});
+    ASSERT_TRUE(game.UntilReal([&] { return !server.Requests(path).empty(); }));
+    game.Frames(3);
+    EXPECT_EQ(silent->Progress(), 0);
+    server.Release();
+    ASSERT_TRUE(game.UntilReal([&] { return silent->IsDone(); }));
+
+    server.Stall(path, 1, 3);
+    const auto request = Send({.url = server.Url(path)});
+    ASSERT_TRUE(game.UntilReal([&] { return request->ReceivedBytes() == 3; }));
+    const float some = request->Progress();
+    EXPECT_GT(some, 0);
+    EXPECT_LT(some, 1);
+    EXPECT_EQ(request->Data(), "012");
+    EXPECT_FALSE(request->IsDone());
+    server.Release();
+    ASSERT_TRUE(game.UntilReal([&] { return request->IsDone(); }));
+    EXPECT_GT(request->Progress(), some);
+    EXPECT_EQ(request->Data(), "0123456789") << request->Error();
+  }
+
+  server.Put("long", Bytes(3000));
+  server.HideLength("long");
+  server.Trickle("long", 1, 1000, 5);
+  const auto trickle = Send({.url = server.Url("long")});
+  std::vector<float> seen;
+  game.UntilReal([&] {
+    if (seen.empty() || seen.back() != trickle->Progress()) seen.push_back(trickle->Progress());
+    return trickle->IsDone();
+  });
+  EXPECT_GE(seen.size(), 3u);
+  EXPECT_TRUE(std::ranges::is_sorted(seen));
+}
+
+TEST_F(Http, TrustsOnlyVerifiedServers) {
+  server.Put("x", "secret");
+  const auto unknown = Finish({.url = server.TlsUrl("x")});
+  EXPECT_EQ(unknown->Result(), RequestResult::Error);
+  EXPECT_NE(unknown->Error().find("certificate"), std::string::npos) << unknown->Error();
+
+  SetTrustedAuthority(ContentServer::AuthorityFile());
+  const auto known = Finish({.url = server.TlsUrl("x")});
+  EXPECT_EQ(known->Data(), "secret") << known->Error();
+
+  std::string otherName = server.TlsUrl("x");
+  otherName.replace(otherName.find("127.0.0.1"), 9, "localhost");
+  EXPECT_EQ(Finish({.url = otherName})->Result(), RequestResult::Error);
+
+  // What was trusted once isn't any more, open connection or not.
+  SetTrustedAuthority({});
+  EXPECT_EQ(Finish({.url = server.TlsUrl("x")})->Result(), RequestResult::Error);
+  EXPECT_EQ(server.Requests("x").size(), 1u);
+}
+
+TEST_F(Http, FollowsRedirectsButNeverOutOfEncryption) {
+  SetTrustedAuthority(ContentServer::AuthorityFile());
+  server.Put("end", "content");
+  server.Redirect("up", ContentServer::Always, server.TlsUrl("end"));
+  server.Redirect("down", ContentServer::Always, server.Url("end"));
+  server.Redirect("upAndDown", ContentServer::Always, server.TlsUrl("down"));
+  server.Redirect("local", ContentServer::Always, "file:///etc/hostname");
+  server.Redirect("loop", ContentServer::Always, server.Url("loop"));
+
+  EXPECT_EQ(Finish({.url = server.Url("up")})->Data(), "content");
+  EXPECT_EQ(Finish({.url = server.Url("down")})->Data(), "content");
+  const size_t delivered = server.Requests("end").size();
+  for (const std::string& url :
+       {server.TlsUrl("down"), server.Url("upAndDown"), server.Url("local"), server.Url("loop")}) {
+    const auto request = Finish({.url = url});
+    EXPECT_EQ(request->Result(), RequestResult::Error) << url;
+    EXPECT_NE(request->Data(), "content") << url;
+  }
+  EXPECT_EQ(server.Requests("end").size(), delivered);
+
+  server.Redirect("moved", 1, server.Url("end"), 307);
+  const std::string body = Bytes(300'000);
+  EXPECT_EQ(Finish({.url = server.Url("moved"), .method = HttpMethod::Put, .body = {body}})->Data(), "content");
+  EXPECT_TRUE(server.Requests("end").back().body == body);
+}
+
+TEST_F(Http, SendsBodiesByteForByte) {
+  const std::string raw = Bytes(2'000'000);
+  for (const HttpMethod method : {HttpMethod::Post, HttpMethod::Put}) {
+    const auto request = Finish({.url = server.Url("raw"),
+                                 .method = method,
+                                 .headers = {{"Content-Type", "application/json"}, {"Empty", ""}},
+                                 .body = {raw, "text/plain"}});
+    EXPECT_EQ(request->Result(), RequestResult::Success) << request->Error();
+    EXPECT_EQ(request->UploadProgress(), 1);
+    const auto arrived = server.Requests("raw").back();
+    EXPECT_EQ(arrived.method, method == HttpMethod::Post ? "POST" : "PUT");
+    EXPECT_EQ(arrived.Header("Content-Type"), "application/json");
+    EXPECT_TRUE(std::ranges::count(arrived.headers, std::pair<std::string, std::string>("Empty", "")) == 1);
+    EXPECT_TRUE(arrived.body == raw);
+  }
+
+  HttpForm form;
+  form.Add("uid", "0");
+  form.Add("code msg", "a&b=c 1+1\n中");
+  Finish({.url = server.Url("form"), .method = HttpMethod::Post, .body = form.Body()});
+  const auto encoded = server.Requests("form").back();
+  EXPECT_EQ(encoded.Header("Content-Type"), "application/x-www-form-urlencoded");
+  EXPECT_EQ(encoded.body, "uid=0&code+msg=a%26b%3Dc+1%2B1%0A%E4%B8%AD");
+
+  form.AddFile("code_file", raw, "a\"\r\nb.txt", "text/plain");
+  Finish({.url = server.Url("form"), .method = HttpMethod::Post, .body = form.Body()});
+  const auto parts = server.Requests("form").back();
+  const std::string type = parts.Header("Content-Type"), boundary = "--" + type.substr(type.find('=') + 1);
+  EXPECT_TRUE(type.starts_with("multipart/form-data; boundary="));
+  const std::string next = boundary + "\r\nContent-Disposition: form-data; name=";
+  EXPECT_TRUE(parts.body == next + "\"uid\"\r\n\r\n0\r\n" + next + "\"code msg\"\r\n\r\na&b=c 1+1\n中\r\n" + next +
+                                "\"code_file\"; filename=\"a%22%0D%0Ab.txt\"\r\nContent-Type: text/plain\r\n\r\n" + raw +
+                                "\r\n" + boundary + "--\r\n");
+
+  Finish({.url = server.Url("form"), .method = HttpMethod::Post, .body = HttpForm().Body()});
+  EXPECT_EQ(server.Requests("form").back().Header("Content-Length"), "0");
+}
+
+TEST_F(Http, EscapesOnlyWhatARequestLineCannotHold) {
+  server.Put("a b/中.txt", "found");
+  EXPECT_EQ(Finish({.url = server.Url("a b/中.txt?v=1&w=a/b%20c")})->Data(), "found");
+  EXPECT_EQ(server.Requests().back().target, "/a%20b/%E4%B8%AD.txt?v=1&w=a/b%20c");
+}
+
+TEST_F(Http, LeavesNothingOpenWhenARequestEndsEarly) {
+  server.Put("big", Bytes(100'000));
+  server.Stall("big", ContentServer::Always, 50'000);
+  const auto file = game.folder.path / "big";
+  const auto neighbour = Send({.url = server.Url("big")});
+  ASSERT_TRUE(game.UntilReal([&] { return neighbour->ReceivedBytes() == 50'000; }));
+  const size_t withNeighbour = OpenDescriptors();
+
+  int calls = 0;
+  for (const bool drop : {false, true}) {
+    auto request = Send({.url = server.Url("big")}, file);
+    request->completed = [&] { ++calls; };
+    ASSERT_TRUE(game.UntilReal([&] { return request->ReceivedBytes() == 50'000; }));
+    EXPECT_GT(OpenDescriptors(), withNeighbour);
+    if (drop) {
+      request.reset();
+    } else {
+      request->Abort();
+      EXPECT_EQ(request->Result(), RequestResult::Error);
+      EXPECT_FALSE(request->IsDone());
+      game.Frames(1);
+      EXPECT_TRUE(request->IsDone());
+    }
+    EXPECT_EQ(std::filesystem::file_size(file), 50'000u);  // for the next try to write anew
+    // The server's end of the connection counts here too, and closes when it notices.
+    EXPECT_TRUE(game.UntilReal([&] { return OpenDescriptors() == withNeighbour; }));
+    EXPECT_EQ(server.OpenConnections(), 1);
+  }
+  EXPECT_EQ(calls, 1);  // for the abort; a dropped request calls nobody
+
+  server.Release();
+  ASSERT_TRUE(game.UntilReal([&] { return neighbour->IsDone(); }));
+  EXPECT_EQ(neighbour->Data().size(), 100'000u);
+}
+
+TEST(HttpLifetime, RequestsEndWithTheirPlayerAndTheNextOneStartsAfresh) {
+  ContentServer server;
+  server.Put("x", "content");
+  server.Silence("x", 1);
+  auto left = std::make_shared<HttpRequest>(HttpOptions{.url = server.Url("x")});
+  {
+    GameFixture game;
+    left->Send();
+    ASSERT_TRUE(game.UntilReal([&] { return server.Requests().size() == 1; }));
+  }
+  EXPECT_EQ(left->Result(), RequestResult::Error);
+  GameFixture game;
+  auto next = std::make_shared<HttpRequest>(HttpOptions{.url = server.Url("x")});
+  next->Send();
+  EXPECT_TRUE(game.UntilReal([&] { return next->IsDone(); }));
+  EXPECT_EQ(next->Data(), "content");
+}
+
+// Reads a stream to its end on a worker thread, as downloaders do.
+struct Worker {
+  explicit Worker(HttpOptions options, size_t piece = 8192)
+      : thread([this, options, piece](std::stop_token stop) {
+          HttpStream stream(options, stop);
+          opened = stream.Open();
+          std::string buffer(piece, '\0');
+          while (const size_t got = opened ? stream.Read(buffer.data(), buffer.size()) : 0) {
+            data.append(buffer, 0, got);
+            received = data.size();
+          }
+          result = stream.Result();
+          error = stream.Error();
+          status = stream.Response().status;
+        }) {}
+  Worker& Join() { thread.join(); return *this; }
+
+  bool opened = false;
+  std::string data, error;
+  std::atomic<size_t> received{0};
+  RequestResult result{};
+  int status = 0;
+  std::jthread thread;
+};
+
+TEST(HttpOnAWorker, ReadsTheRestOfAFile) {
+  ContentServer server;
+  const std::string content = Bytes(1'000'000);
+  server.Put("x", content);
+  for (const size_t piece : {1000, 8192, 2'000'000}) {
+    Worker worker({.url = server.Url("x"), .firstByte = 400'000}, piece);
+    worker.Join();
+    EXPECT_TRUE(worker.opened && worker.data == content.substr(400'000)) << worker.error;
+    EXPECT_EQ(worker.result, RequestResult::Success);
+    EXPECT_EQ(worker.status, 206);
+  }
+  EXPECT_EQ(server.Requests().back().Header("Range"), "bytes=400000-");
+
+  server.IgnoreRange("x", 1);
+  EXPECT_EQ(Worker({.url = server.Url("x"), .firstByte = 400'000}).Join().status, 200);
+}
+
+TEST(HttpOnAWorker, FailsInTimeAndStopsWhenAsked) {
+  ContentServer server;
+  server.Put("x", Bytes(100'000));
+
+  {
+    Worker missing({.url = server.Url("missing")});
+    missing.Join();
+    EXPECT_FALSE(missing.opened);
+    EXPECT_EQ(missing.error, "HTTP 404 Not Found");
+  }
+  server.Silence("x", 1);
+  {
+    Worker silent({.url = server.Url("x"), .responseTimeout = 0.1});
+    silent.Join();
+    EXPECT_FALSE(silent.opened);
+    EXPECT_EQ(silent.error, "no answer in time");
+  }
+  server.Stall("x", 1, 10);
+  {
+    Worker stalled({.url = server.Url("x"), .stallTimeout = 0.1});
+    stalled.Join();
+    EXPECT_TRUE(stalled.opened);
+    EXPECT_EQ(stalled.data.size(), 10u);
+    EXPECT_EQ(stalled.result, RequestResult::Error);
+  }
+  server.Stall("x", 1, 10);
+  {
+    Worker stopped({.url = server.Url("x")});
+    while (stopped.received < 10) std::this_thread::yield();
+    stopped.thread.request_stop();
+    stopped.Join();
+    EXPECT_EQ(stopped.result, RequestResult::Error);
+    EXPECT_EQ(stopped.error, "aborted");
+  }
+}
+
+}  // namespace

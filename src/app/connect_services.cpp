@@ -4,6 +4,7 @@
 #include "app/lua_file_manager.h"
 #include "core/files/path_utils.h"
 #include "core/script/lua_script_mgr.h"
+#include "net/bindings.h"
 #include "resources/bindings.h"
 #include "resources/res_ctrl.h"
 #include "update/bindings.h"
@@ -14,6 +15,7 @@ namespace app {
 void ConnectServices() {
   core::LuaScriptMgr::bindTypes = [](lua::Registry& registry) {
     core::BindCore(registry);
+    net::BindNet(registry);
     update::BindUpdate(registry);
     resources::BindResources(registry);
     BindApp(registry);

@@ -20,6 +20,7 @@
 #include "core/script/lua_script_mgr.h"
 #include "core/time_helper.h"
 #include "engine/file_io.h"
+#include "net/socket_client.h"
 #include "resources/object_creator.h"
 #include "resources/object_pool.h"
 #include "resources/res_load_and_inst_helper.h"
@@ -93,6 +94,7 @@ class ScriptModule : public app::CAppModule {
     const engine::Clock& clock = engine::Player::Current().clock;
     state->Sweep();
     state->Update(clock.DeltaTime(), clock.UnscaledDeltaTime());  // the scripts may close it
+    net::SocketClient::Instance().Update();
     core::EventDispatcher::UpdateLuaEvent();
     resources::ObjectInstanceManager::GetInstance().Update();
     resources::ObjectPoolManager::GetInstance().Update();
@@ -102,6 +104,7 @@ class ScriptModule : public app::CAppModule {
     if (lua::State* state = Scripts()) state->FixedUpdate(engine::Player::Current().clock.fixedDeltaTime);
   }
   void Destroy() override {
+    net::SocketClient::Instance().Destroy();
     resources::ShaderMgr::instance().Destroy();
     core::EventDispatcher::RemoveAllEventLuaListener();
     resources::ResLoadAndInstHelper::Instance().Clear();

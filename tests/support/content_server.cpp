@@ -16,7 +16,6 @@
 #include <stdexcept>
 #include <thread>
 
-#include <arpa/inet.h>
 #include <netinet/tcp.h>
 #include <openssl/pem.h>
 #include <openssl/ssl.h>
@@ -25,6 +24,8 @@
 #include <strings.h>
 #include <sys/socket.h>
 #include <unistd.h>
+
+#include "support/loopback.h"
 
 namespace {
 
@@ -170,16 +171,9 @@ struct ContentServer::State {
 
   void Listen(int number) {
     Listener& listener = listeners[number];
-    listener.socket = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
-    sockaddr_in address{};
-    address.sin_family = AF_INET;
-    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-    socklen_t length = sizeof address;
-    if (bind(listener.socket, reinterpret_cast<sockaddr*>(&address), length) != 0 ||
-        listen(listener.socket, 1024) != 0 ||
-        getsockname(listener.socket, reinterpret_cast<sockaddr*>(&address), &length) != 0)
-      throw std::runtime_error("the content server could not open a port");
-    listener.port = ntohs(address.sin_port);
+    const Loopback opened;
+    listener.socket = opened.socket;
+    listener.port = opened.port;
     listener.thread = std::thread([this, number, socket = listener.socket] { Accept(number, socket); });
   }
 

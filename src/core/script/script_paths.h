@@ -22,6 +22,13 @@ inline constexpr const char* InputExtensions = "GameEngine.Utils.InputExtensions
 inline constexpr const char* RawImageSetter = "GameEngine.Utils.RawImageSetter";
 inline constexpr const char* UIRectUtilityExtensions = "GameEngine.Utils.UIRectUtilityExtensions";
 
+// The game-server connection
+inline constexpr const char* SocketClient = "Halvent.HalventEngine.Base.SocketClient";
+inline constexpr const char* NetStatus = "Halvent.HalventEngine.Base.NetStatus";
+inline constexpr const char* NetMsgCallFunc = "Halvent.HalventEngine.Base.NetMsgCallFunc";
+inline constexpr const char* NetStatusCallFunc = "Halvent.HalventEngine.Base.NetStatusCallFunc";
+inline constexpr const char* ErrorCloseCallFunc = "Halvent.HalventEngine.Base.ErrorCloseCallFunc";
+
 // The engine
 inline constexpr const char* GameObject = "Engine.GameObject";
 inline constexpr const char* Transform = "Engine.Transform";

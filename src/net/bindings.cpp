@@ -1,0 +1,9 @@
+#include "net/bindings.h"
+
+namespace net {
+
+void BindNet(lua::Registry& registry) {
+  BindSocketClient(registry);
+}
+
+}  // namespace net

@@ -1,0 +1,357 @@
+#include "net/sn_tcp_protocol.h"
+
+#include <netinet/tcp.h>
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cerrno>
+#include <charconv>
+#include <cstring>
+#include <iterator>
+#include <optional>
+#include <stdexcept>
+#include <thread>
+#include <utility>
+#include <vector>
+
+#include "core/game_logger.h"
+#include "engine/parts.h"
+#include "net/host_lookup.h"
+
+namespace net {
+
+using core::GameLogger;
+using Clock = std::chrono::steady_clock;
+
+namespace {
+
+class Descriptor {
+ public:
+  explicit Descriptor(int number = -1) : _number(number) {}
+  Descriptor(Descriptor&& other) noexcept : _number(std::exchange(other._number, -1)) {}
+  Descriptor& operator=(Descriptor&& other) noexcept { std::swap(_number, other._number); return *this; }
+  ~Descriptor() { if (_number >= 0) close(_number); }
+  int Get() const { return _number; }
+
+ private:
+  int _number;
+};
+
+constexpr const char* Unresolved = "RespondWithError ex:Unable to resolve the specified address";
+
+// Ends an attempt or a connection; the text is the log line's.
+class LinkError : public std::runtime_error {
+ public:
+  using std::runtime_error::runtime_error;
+};
+template <class... A>
+[[noreturn]] void Fail(std::string_view text, const A&... values) { throw LinkError(core::Format(text, values...)); }
+[[noreturn]] void FailToConnect(int error) { Fail("RespondWithError ex:{0}", std::strerror(error)); }
+
+}  // namespace
+
+struct SNTcpProtocol::Target {
+  std::string text;
+  int32_t givenPort = 0;
+
+  std::string host;
+  int32_t port = 0;
+  std::optional<std::string> token;
+  std::optional<IpAddress> address;
+
+  Target(const std::string& given, int32_t port) : text(given), givenPort(port), host(given), port(port) {
+    static constexpr std::string_view mark = "/?token=";
+    if (const size_t at = host.rfind(mark); at != host.npos && at > 0) {
+      token = host.substr(at + mark.size());
+      host.resize(at);
+    }
+    if (const size_t colon = host.rfind(':'); colon != host.npos && colon > 0) {
+      const char* const end = host.data() + host.size();
+      int32_t number = 0;
+      const auto [last, error] = std::from_chars(host.data() + colon + 1, end, number);
+      this->port = error == std::errc() && last == end ? number : 0;
+      host.resize(colon);
+    }
+  }
+};
+
+// One attempt and the connection that comes of it. The queues are there from the start; the thread begins once the address
+// is known, and ends with the link. Only the owner and that thread use it.
+class SNTcpProtocol::Link {
+ public:
+  Link(SNBuffer::Pool& pool, const Options& options) : _pool(pool), _options(options) {}
+  ~Link() {
+    if (!_thread.joinable()) return;
+    _ending = true;
+    Wake();
+    _thread.join();  // it never waits for anything but the wake-up
+    shutdown(_socket.Get(), SHUT_RDWR);
+  }
+  Link(const Link&) = delete;
+  Link& operator=(const Link&) = delete;
+
+  void Start(const Target& target) {
+    try {
+      _socket = Descriptor(socket(target.address->IsV4() ? AF_INET : AF_INET6, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
+      _wake = Descriptor(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC));
+      if (_socket.Get() < 0 || _wake.Get() < 0) FailToConnect(errno);
+      const int on = 1;
+      setsockopt(_socket.Get(), IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
+      _thread = std::thread([this, address = *target.address, port = uint16_t(target.port), token = target.token] {
+        Run(address, port, token);
+      });
+    } catch (const LinkError& error) {
+      End(error.what());
+    } catch (const std::system_error& error) {
+      End(core::Format("RespondWithError ex:{0}", error.what()));
+    }
+  }
+
+  // What the network thread has to tell.
+  struct News {
+    std::vector<SNBuffer::Ptr> received;
+    std::string verified;
+    bool usable = false;
+    std::optional<std::string> failure;
+  };
+  News Take() {
+    const std::lock_guard lock(_lock);
+    News news{std::exchange(_news.received, {}), std::exchange(_news.verified, {}), _news.usable, _news.failure};
+    return news;
+  }
+  void End(std::string failure) {
+    const std::lock_guard lock(_lock);
+    _news.failure = std::move(failure);
+  }
+
+  void Send(SNBuffer::Ptr packet) {
+    bool wasEmpty;
+    {
+      const std::lock_guard lock(_lock);
+      wasEmpty = _out.empty();
+      _out.push_back(std::move(packet));
+    }
+    if (wasEmpty) Wake();  // else the thread has been woken and not yet looked
+  }
+
+ private:
+  static constexpr size_t ChunkSize = 64 << 10;
+
+  void Wake() {
+    if (_wake.Get() >= 0) eventfd_write(_wake.Get(), 1);
+  }
+
+  struct Ended {};
+  // Until the socket is ready, the owner has something, or the time has passed. What the socket is ready for.
+  short Wait(int events, std::optional<Clock::time_point> deadline = {}) {
+    int time = -1;
+    if (deadline) {
+      const auto left = std::chrono::ceil<std::chrono::milliseconds>(*deadline - Clock::now()).count();
+      time = int(std::max<decltype(left)>(left, 0));
+    }
+    pollfd watched[] = {{_socket.Get(), short(events), 0}, {_wake.Get(), POLLIN, 0}};
+    if (poll(watched, 2, time) < 0 && errno != EINTR) Fail("poll ex:{0}", std::strerror(errno));
+    if (watched[1].revents) {
+      eventfd_t ignored;
+      eventfd_read(_wake.Get(), &ignored);
+    }
+    if (_ending) throw Ended{};
+    return watched[0].revents;
+  }
+
+  void Run(const IpAddress& address, uint16_t port, const std::optional<std::string>& token) {
+    try {
+      Connect(address, port);
+      std::string answer;
+      if (token) answer = PassGateway(*token + "\n");
+      {
+        const std::lock_guard lock(_lock);
+        _news.verified = std::move(answer);
+        _news.usable = true;
+      }
+      MovePackets();
+    } catch (const Ended&) {
+    } catch (const std::exception& error) {
+      End(error.what());
+    }
+  }
+
+  void Connect(const IpAddress& address, uint16_t port) {
+    const auto deadline = Clock::now() + _options.connectingTimeout;
+    const sockaddr_storage to = address.WithPort(port);
+    if (connect(_socket.Get(), reinterpret_cast<const sockaddr*>(&to), address.Length()) == 0) return;
+    if (errno != EINPROGRESS) FailToConnect(errno);
+    while (!Wait(POLLOUT, deadline))
+      if (Clock::now() >= deadline) Fail("Connecting timeout, CancelConnect");
+    int error = 0;
+    socklen_t length = sizeof error;
+    getsockopt(_socket.Get(), SOL_SOCKET, SO_ERROR, &error, &length);
+    if (error) FailToConnect(error);
+  }
+
+  // Takes no byte more than the answer: packets may follow at once.
+  std::string PassGateway(std::string token) {
+    const auto deadline = Clock::now() + _options.verifyingTimeout;
+    _unsent = std::move(token);
+    std::string status;
+    while (status.size() < 3) {
+      if (!SendSome()) Fail("thread info(0): GatewayThreadProc send ex:{0}", std::strerror(errno));
+      const short ready = Wait(Wanted(), deadline);
+      if (Clock::now() >= deadline) Fail("thread info(0): GatewayThreadProc timeout");
+      if (!(ready & ~POLLOUT)) continue;
+      char piece[3];
+      const ssize_t got = recv(_socket.Get(), piece, 3 - status.size(), 0);
+      if (got == 0) Fail("thread info(0): GatewayThreadProc receive 0, Close");
+      if (got > 0) status.append(piece, size_t(got));
+      else if (!MayGoOn()) Fail("thread info(0): GatewayThreadProc receive ex:{0}", std::strerror(errno));
+    }
+    if (status != "200") Fail("thread info(0): GatewayThreadProc receive status:{0}, close", status);
+    return status;
+  }
+
+  void MovePackets() {
+    const auto chunk = std::make_unique_for_overwrite<char[]>(ChunkSize);
+    const auto receive = [&] {
+      const ssize_t got = recv(_socket.Get(), chunk.get(), ChunkSize, 0);
+      if (got > 0) Cut({chunk.get(), size_t(got)});
+      return got;
+    };
+    for (;;) {
+      if (_unsent.empty()) TakePackets();
+      if (!SendSome()) {
+        const int failure = errno;
+        while (receive() > 0) {}  // the server's last words
+        Fail("thread info(0): NetThreadProc ex:{0}", std::strerror(failure));
+      }
+      if (!(Wait(Wanted()) & ~POLLOUT)) continue;
+      const ssize_t got = receive();
+      if (got == 0) Fail("thread info(0): NetThreadProc Receive 0, close");
+      if (got < 0 && !MayGoOn()) Fail("thread info(0): NetThreadProc ex:{0}", std::strerror(errno));
+    }
+  }
+
+  void TakePackets() {
+    std::vector<SNBuffer::Ptr> packets;
+    {
+      const std::lock_guard lock(_lock);
+      packets.swap(_out);
+    }
+    for (const auto& packet : packets) _unsent += packet->Packet();
+  }
+
+  int Wanted() const { return _unsent.empty() ? POLLIN : POLLIN | POLLOUT; }
+  static bool MayGoOn() { return errno == EAGAIN || errno == EINTR; }
+
+  // As much as the socket takes.
+  bool SendSome() {
+    if (_unsent.empty()) return true;
+    const ssize_t sent = send(_socket.Get(), _unsent.data() + _sent, _unsent.size() - _sent, MSG_NOSIGNAL);
+    if (sent < 0) return MayGoOn();
+    _sent += size_t(sent);
+    if (_sent < _unsent.size()) return true;
+    _unsent.clear();
+    _sent = 0;
+    return true;
+  }
+
+  // Cuts the stream into packets, wherever the network has split it.
+  void Cut(std::string_view bytes) {
+    std::vector<SNBuffer::Ptr> whole;
+    std::optional<uint32_t> size;
+    while (!bytes.empty()) {
+      if (!_arriving) _arriving = _pool.Create();
+      size = _arriving->PeekPacketSize();
+      if (size > _options.maxBodySize) break;
+      const size_t missing = SNBuffer::PrefixSize + size.value_or(0) - _arriving->Packet().size();
+      _arriving->Write(bytes.substr(0, missing));
+      bytes.remove_prefix(std::min(missing, bytes.size()));
+      size = _arriving->PeekPacketSize();
+      if (size && _arriving->Body().size() == *size) whole.push_back(std::move(_arriving));
+    }
+    const std::lock_guard lock(_lock);
+    std::ranges::move(whole, std::back_inserter(_news.received));
+    if (size > _options.maxBodySize) Fail("thread info(0): NetThreadProc mExpected:{0}", *size);
+  }
+
+  SNBuffer::Pool& _pool;
+  const Options _options;
+  Descriptor _socket, _wake;
+  std::atomic<bool> _ending = false;
+
+  std::mutex _lock;
+  News _news;
+  std::vector<SNBuffer::Ptr> _out;
+
+  // The network thread's own.
+  std::string _unsent;
+  size_t _sent = 0;
+  SNBuffer::Ptr _arriving;
+
+  std::thread _thread;
+};
+
+SNTcpProtocol::SNTcpProtocol() = default;
+SNTcpProtocol::~SNTcpProtocol() = default;
+
+void SNTcpProtocol::Connect(const std::string& address, int32_t port) {
+  Close();
+  ++_attempts;
+  _link = std::make_shared<Link>(pool, options);
+  if (!_target || _target->text != address || _target->givenPort != port) _target = std::make_shared<Target>(address, port);
+  if (!_target->address) _target->address = IpAddress::Parse(_target->host);
+  if (_target->port < 0 || _target->port > UINT16_MAX) return _link->End(Unresolved);
+  if (_target->address) return _link->Start(*_target);
+
+  engine::Part<HostLookup>().Find(_target->host, [target = _target, attempt = std::weak_ptr(_link)](const auto& answer) {
+    if (!answer.error.empty())
+      GameLogger::SNError("[SN] Async GetHostAddresses GetHAsAsyncCallback Logic Error. address:{0} ex:{1}", target->host, answer.error);
+    const auto link = attempt.lock();
+    if (!link) return;  // the owner has thought better of it
+    if (answer.addresses.empty()) return link->End(Unresolved);
+    target->address = answer.addresses.front();
+    link->Start(*target);
+  });
+}
+
+void SNTcpProtocol::Close() {
+  _link.reset();
+  _received.clear();
+  _connected = false;
+}
+
+void SNTcpProtocol::Destroy() {
+  Close();
+  _target.reset();
+}
+
+SNTcpProtocol::Change SNTcpProtocol::UpdateState() {
+  if (!_link) return Change::None;
+  Link::News news = _link->Take();
+  std::ranges::move(news.received, std::back_inserter(_received));
+  if (news.failure && _received.empty()) {
+    GameLogger::SNError("[SN]({0}) {1}", _attempts, *news.failure);
+    Close();
+    return Change::Failed;
+  }
+  if (!news.usable || _connected) return Change::None;
+  if (!news.verified.empty())
+    GameLogger::InfoNoStack("[SN]({0}) thread info(0): gateway verify ok({1})", _attempts, news.verified);
+  _connected = true;
+  return Change::Connected;
+}
+
+void SNTcpProtocol::SendPacket(SNBuffer::Ptr packet) {
+  if (_link) _link->Send(std::move(packet));
+}
+
+SNBuffer::Ptr SNTcpProtocol::ReceivePacket() {
+  if (_received.empty()) return nullptr;
+  SNBuffer::Ptr packet = std::move(_received.front());
+  _received.pop_front();
+  return packet;
+}
+
+}  // namespace net

@@ -1,0 +1,21 @@
+// Calls back into the scripts or other folders: what a callback throws is logged, and the caller goes on.
+#pragma once
+
+#include "core/game_logger.h"
+#include "engine/callback.h"
+#include "lua/value.h"
+
+namespace net {
+
+template <class... P, class... A>
+void Tell(const engine::Callback<void(P...)>& callback, const A&... arguments) {
+  try {
+    callback(arguments...);
+  } catch (const lua::Error& failure) {
+    core::GameLogger::Except("{0}\n{1}", failure, failure.traceback);
+  } catch (const std::exception& failure) {
+    core::GameLogger::Except(failure);
+  }
+}
+
+}  // namespace net

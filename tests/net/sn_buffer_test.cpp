@@ -1,0 +1,33 @@
+#include "net/sn_buffer.h"
+
+using net::SNBuffer;
+
+namespace {
+
+TEST(SNBuffer, PutsTheLengthInFront) {
+  SNBuffer::Pool pool;
+  const auto packet = pool.Create();
+  packet->BeginPacket();
+  packet->WritePacketUInt16(0x0102);
+  packet->WritePacketUInt32(0x03040506);
+  packet->Write("0123456789");
+  EXPECT_EQ(packet->EndPacket(), 20);
+  EXPECT_EQ(packet->EndPacket(), 20);
+  EXPECT_EQ(packet->Packet(), std::string_view("\0\0\0\x10\1\2\3\4\5\6" "0123456789", 20));
+  EXPECT_EQ(packet->PeekPacketSize(), 16u);
+  EXPECT_EQ(packet->PeekPacketSize(16), 0x36373839u);
+  EXPECT_EQ(packet->PeekPacketSize(17), std::nullopt);
+}
+
+TEST(SNBuffer, IsUsedAgainEmpty) {
+  SNBuffer::Pool pool;
+  auto packet = pool.Create();
+  const SNBuffer* const first = packet.get();
+  packet->Write(std::string(5000, 'x'));
+  packet.reset();
+  packet = pool.Create();
+  EXPECT_EQ(packet.get(), first);
+  EXPECT_EQ(packet->Packet(), "");
+}
+
+}  // namespace

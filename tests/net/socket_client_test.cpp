@@ -1,0 +1,226 @@
+// The game-server connection, driven by scripts against a real server.
+#include "net/socket_client.h"
+
+#include "engine/parts.h"
+#include "net/host_lookup.h"
+#include "net/net_game.h"
+#include "support/game_server.h"
+
+using Client = GameServer::Client;
+
+namespace {
+
+// Scripts whose callbacks write down what they hear: "s1" a state, "x" an error close, "m7 hello 0" a message.
+class ConnectedGame : public NetGame {
+ public:
+  ConnectedGame() {
+    Run(R"(
+      SocketClient, heard = Halvent.HalventEngine.Base.SocketClient, {}
+      client = SocketClient.Instance
+      function note(text) heard[#heard + 1] = text end
+      function listen()
+        client.netStatusCallFunc = function(status) note("s" .. status) end
+        client.netErrorCloseFunc = function() note("x") end
+        client.netMsgCallFunc = function(id, payload, length, error)
+          note("m" .. id .. " " .. (length < 50 and payload or "long") .. " " .. error)
+          assert(#payload == length)
+        end
+      end
+      listen()
+      client:Init()
+    )");
+  }
+  void Connect(const std::string& address) { Run("client:ConnectServer('" + address + "', 0)"); }
+  static std::string Heard() { return Eval("table.concat(heard, ',')"); }
+  // Pumps the connection until the scripts have heard as many things, and a little longer.
+  std::string Hear(int count) {
+    UntilReal([&] {
+      net::SocketClient::Instance().Update();
+      return Scripts().DoString<int>("return #heard") >= count;
+    });
+    for (int i = 0; i < 5; ++i) net::SocketClient::Instance().Update();
+    return Heard();
+  }
+  net::HostLookup& Lookup() { return player.parts.Get<net::HostLookup>(); }
+};
+
+void Echo(Client& client) {
+  for (;;) client.Write(GameServer::Frame(client.ReadBody()));
+}
+
+TEST(SocketClient, TalksToTheServer) {
+  std::vector<std::string> bodies;
+  GameServer server([&](Client& client) {
+    bodies.push_back(client.ReadBody());
+    bodies.push_back(client.ReadBody());
+    client.Write(GameServer::Frame(GameServer::Message(9, 77, 3, "hello")) + GameServer::Frame(GameServer::Message(0, 78, 0)));
+    client.Hold();
+  });
+  ConnectedGame game;
+  game.Connect(server.Address());
+  EXPECT_EQ(game.Eval("client:SendMessage(70000, 'a\\0b')"), "1");  // before the connection is there
+  game.Run("client.sendID = 65535");
+  EXPECT_EQ(game.Eval("client:SendMessage(2, '')"), "1");
+  EXPECT_EQ(game.Hear(5), "s3,s5,s1,m77 hello 3,m78  0");
+  EXPECT_EQ(bodies, (std::vector{GameServer::Number(1, 2) + GameServer::Number(70000, 4) + std::string("a\0b", 3),
+                                 GameServer::Number(1, 2) + GameServer::Number(2, 4)}));
+  EXPECT_EQ(game.Eval("client.readID"), "9");
+  game.Run("client:Close()");
+  EXPECT_EQ(game.Hear(6), "s3,s5,s1,m77 hello 3,m78  0,s3");
+}
+
+TEST(SocketClient, FindsThePacketsInAnyStream) {
+  const auto message = [](uint32_t id, size_t length) { return GameServer::Frame(GameServer::Message(1, id, 0, std::string(length, 'x'))); };
+  GameServer server([&](Client& client) {
+    client.Write(message(1, 1) + message(2, 2));
+    client.WriteInPieces(message(3, 3) + GameServer::Frame("") + GameServer::Frame("7 bytes"), 1);
+    client.Write(message(4, 100'000) + message(5, 0).substr(0, 6));
+    client.WriteInPieces(message(5, 0).substr(6) + message(6, 100), 50);
+    // The server closes, and still everything is heard.
+  });
+  ConnectedGame game;
+  game.Connect(server.Address());
+  EXPECT_EQ(game.Hear(11), "s3,s5,s1,m1 x 0,m2 xx 0,m3 xxx 0,m4 long 0,m5  0,m6 long 0,x,s2");
+  EXPECT_TRUE(game.console.Has("recive error msg(size:0)"));
+  EXPECT_TRUE(game.console.Has("recive error msg(size:7)"));
+}
+
+TEST(SocketClient, ProvesItselfToAGateway) {
+  const std::string hello = GameServer::Frame(GameServer::Message(1, 1, 0, "hi"));
+  const struct { const char* name; std::function<void(Client&)> answer; const char* heard; const char* log; } cases[] = {
+      {"whole", [&](Client& client) { client.Write("200" + hello); client.Hold(); }, "s3,s5,s1,m1 hi 0", "verify ok(200)"},
+      {"in pieces", [&](Client& client) { client.WriteInPieces("200", 1); client.Write(hello); client.Hold(); }, "s3,s5,s1,m1 hi 0", "ok(200)"},
+      {"refused", [](Client& client) { client.Write("201"); EXPECT_EQ(client.ReadBody(), "nothing"); }, "s3,s5,x,s2", "status:201"},
+      {"cut off", [](Client& client) { client.Write("20"); }, "s3,s5,x,s2", "receive 0, Close"},
+      {"silent", [](Client& client) { client.Hold(); }, "s3,s5,x,s2", "GatewayThreadProc timeout"},
+  };
+  for (const auto& [name, answer, heard, log] : cases) {
+    SCOPED_TRACE(name);
+    GameServer server([&](Client& client) {
+      EXPECT_EQ(client.ReadLine(), "t0");
+      answer(client);
+    });
+    ConnectedGame game;
+    core::BaseLogger::currentLogLevels = 63;
+    net::SocketClient::Instance().SetConnectTimeout(5000, std::string_view(name) == "silent" ? 50 : 5000);
+    game.Connect(server.Address() + "/?token=t0");
+    game.Run("client:SendMessage(1, 'for the verified server only')");
+    EXPECT_FALSE(net::SocketClient::Instance().isConnected());
+    EXPECT_EQ(game.Hear(4), heard);
+    EXPECT_TRUE(game.console.Has(log));
+    EXPECT_FALSE(game.console.Has("t0"));
+  }
+}
+
+TEST(SocketClient, TellsEveryFailureOnce) {
+  const auto serving = [](std::string bytes) {
+    return [bytes](Client& client) { client.Write(GameServer::Frame(GameServer::Message(1, 1, 0)) + bytes); client.Hold(); };
+  };
+  GameServer negative(serving("\xff\xff\xff\xff" "abc")), huge(serving("\x7f\xff\xff\xff")), dying([](Client& client) { client.Reset(); });
+  const BusyServer busy;
+  std::string closed;
+  { closed = GameServer([](Client&) {}).Address(); }
+  const struct { std::string address; const char* heard; const char* log; } cases[] = {
+      {negative.Address(), "s3,s5,s1,m1  0,x,s2", "mExpected:4294967295"},
+      {huge.Address(), "s3,s5,s1,m1  0,x,s2", "mExpected:2147483647"},
+      {busy.Address(), "s3,s5,x,s2", "Connecting timeout"},
+      {closed, "s3,s5,x,s2", "Connection refused"},
+      {"127.0.0.1:port", "s3,s5,x,s2", "RespondWithError"},
+      {"127.0.0.1:65536", "s3,s5,x,s2", "Unable to resolve"},
+      {"localhost:1", "s3,s5,x,s2", "Unable to resolve"},
+      {"no such host:1", "s3,s5,x,s2", "address:no such host"},
+  };
+  for (const auto& [address, heard, log] : cases) {
+    SCOPED_TRACE(address);
+    ConnectedGame game;
+    net::SocketClient::Instance().SetConnectTimeout(100, 100);
+    game.Connect(address);
+    EXPECT_EQ(game.Heard(), "");  // nobody is called inside the call
+    EXPECT_EQ(game.Hear(int(1 + std::ranges::count(std::string_view(heard), ','))), heard);
+    EXPECT_TRUE(game.console.Has(log));
+  }
+  ConnectedGame game;
+  game.Connect(dying.Address());
+  EXPECT_TRUE(game.Hear(4).ends_with("x,s2"));
+}
+
+TEST(SocketClient, ClosesWhileTheServerReadsNothing) {
+  GameServer server([](Client& client) { client.Hold(); });
+  ConnectedGame game;
+  game.Connect(server.Address());
+  EXPECT_EQ(game.Hear(3), "s3,s5,s1");
+  game.Run("for i = 1, 40 do client:SendMessage(1, string.rep('x', 1000000)) end client:Close()");
+  EXPECT_EQ(game.Hear(4), "s3,s5,s1,s3");
+}
+
+// Whatever a callback does, the next connection works.
+TEST(SocketClient, SurvivesItsCallbacks) {
+  GameServer server([](Client& client) {
+    client.Write(GameServer::Frame(GameServer::Message(1, 1, 0)) + GameServer::Frame(GameServer::Message(1, 2, 0)));
+    client.ReadBody();
+  });
+  for (const char* callback : {"netStatusCallFunc", "netErrorCloseFunc", "netMsgCallFunc"})
+    for (const char* deed : {"client:Close()", "client:Destroy()", "client:Init()", "client:Update()", "client:ConnectServer(client.host, 0)",
+                             "client.netMsgCallFunc, client.netStatusCallFunc = nil", "error('odd')"}) {
+      SCOPED_TRACE(std::string(callback) + ": " + deed);
+      ConnectedGame game;
+      game.Run(std::string("client.") + callback + " = function() calls = (calls or 0) + 1 if calls < 4 then " + deed + " end end");
+      game.Connect(server.Address());
+      game.UntilReal([&] {
+        net::SocketClient::Instance().Update();
+        if (net::SocketClient::Instance().isConnected()) game.Run("client:SendMessage(1, '')");
+        return game.Scripts().DoString<bool>("return calls ~= nil");
+      }, 0.3);
+      game.Run("client:Destroy() heard = {} listen() client:Init()");
+      game.Connect(server.Address());
+      EXPECT_EQ(game.Hear(5), "s3,s5,s1,m1  0,m2  0");
+    }
+}
+
+TEST(SocketClient, LooksANameUpOnce) {
+  std::vector<std::string> tokens;
+  GameServer server([&](Client& client) {
+    tokens.push_back(client.ReadLine());
+    client.Write("200");
+    Echo(client);
+  });
+  ConnectedGame game;
+  std::atomic<int> lookups = 0;
+  game.Lookup().resolve = [&](const std::string& host) {
+    EXPECT_EQ(host, "game.example");
+    ++lookups;
+    return std::vector{*net::IpAddress::Parse("127.0.0.1")};
+  };
+  const std::string address = "game.example:" + std::to_string(server.Port()) + "/?token=again";
+  game.Connect(address);
+  EXPECT_EQ(game.Hear(3), "s3,s5,s1");
+  game.Run("client:ReconnectServer(client.host, client.port)");
+  EXPECT_EQ(game.Hear(6), "s3,s5,s1,s3,s5,s1");
+  EXPECT_EQ(lookups, 1);
+  EXPECT_EQ(tokens, (std::vector<std::string>{"again", "again"}));
+}
+
+TEST(SocketClient, ForgetsALookUpThatComesTooLate) {
+  GameServer server([](Client& client) { Echo(client); });
+  std::mutex slow;
+  std::unique_lock hold(slow);
+  std::atomic<int> answered = 0;
+  ConnectedGame game;
+  game.Lookup().resolve = [&](const std::string&) {
+    { const std::lock_guard wait(slow); }
+    ++answered;
+    return std::vector{*net::IpAddress::Parse("127.0.0.1")};
+  };
+  const std::string port = std::to_string(server.Port());
+  game.Connect("closed.example:" + port);
+  game.Run("client:Close()");
+  game.Connect("older.example:" + port);
+  game.Connect("127.0.0.1:1");
+  hold.unlock();
+  game.UntilReal([&] { return answered == 2; });
+  game.Frames(2);
+  EXPECT_TRUE(game.Hear(6).ends_with("s5,x,s2"));
+  EXPECT_EQ(server.Clients(), 0);
+}
+
+}  // namespace

@@ -74,7 +74,7 @@ BENCHMARK(SwitchOffAndOn);
 // In the order of creation, in the reverse one, and as a scene load.
 static void DestroyManyRoots(benchmark::State& state) {
   Player player(Nowhere());
-  player.DefineScene("next", [] {});
+  player.scenes.Define("next", [] {});
   std::vector<GameObject*> objects;
   for (auto _ : state) {
     state.PauseTiming();
@@ -84,7 +84,7 @@ static void DestroyManyRoots(benchmark::State& state) {
     state.ResumeTiming();
     if (state.range(0) == 0) for (size_t i = 0; i < objects.size(); ++i) GameObject::Destroy(objects[i]);
     if (state.range(0) == 1) for (size_t i = objects.size(); i-- > 0;) GameObject::Destroy(objects[i]);
-    if (state.range(0) == 2) player.LoadScene("next");
+    if (state.range(0) == 2) player.scenes.Load("next");
     player.Frame(0);
   }
 }

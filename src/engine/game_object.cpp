@@ -37,8 +37,9 @@ GameObject& GameObject::Create(std::string name, Transform* parent) {
 
 GameObject& GameObject::Place(std::unique_ptr<GameObject> object, Transform* parent) {
   GameObject& placed = *object;
+  if (!parent) placed._scene = &Player::Current().scenes.ForNewRoots();
   placed._transform->ChangeParent(parent);
-  placed._transform->Siblings().push_back(std::move(object));
+  placed._transform->Siblings()->push_back(std::move(object));
   placed.RefreshActivity();
   return placed;
 }
@@ -207,11 +208,18 @@ void GameObject::End() {
 }
 
 void GameObject::DontDestroyOnLoad() {
+  if (_dying || _isTemplate) return;
   _transform->SetParent(nullptr);
-  _persistent = true;
+  if (auto self = _transform->Detach()) {
+    _scene = &Player::Current().scenes.Persistent();
+    _scene->_roots.push_back(std::move(self));
+  }
 }
 
-bool GameObject::IsPersistent() const { return _transform->Root().Owner()._persistent; }
+bool GameObject::IsPersistent() const {
+  const Scene* scene = GetScene();
+  return scene && scene == &Player::Current().scenes.Persistent();
+}
 
 bool GameObject::SendMessage(std::string_view message, std::string_view text) {
   bool understood = false;

@@ -13,9 +13,11 @@
 
 namespace engine {
 
+class Scene;
+
 class GameObject : public Object {
  public:
-  // In the scene's root, or below `parent`; active.
+  // A root of the active scene, or below `parent`; switched on.
   static GameObject& Create(std::string name, Transform* parent = nullptr);
   // Outside every scene: no hook runs, nothing finds it. Prefabs are such trees; the caller owns it.
   static std::unique_ptr<GameObject> CreateTemplate(std::string name);
@@ -91,7 +93,9 @@ class GameObject : public Object {
   int Layer() const { return _layer; }
   void SetLayer(int layer) { _layer = layer & 31; }
 
-  // Survives scene loads, with all below it. Root objects only; a child moves to the root first.
+  // Null in a template.
+  Scene* GetScene() const { return _transform->Root().Owner()._scene; }
+  // Moves it, with all below it, to the roots of the persistent scene.
   void DontDestroyOnLoad();
   bool IsPersistent() const;
   bool IsTemplate() const { return _isTemplate; }
@@ -106,7 +110,7 @@ class GameObject : public Object {
   friend class Transform;
   friend class Component;
   friend class Player;
-  friend class PrefabCodec;
+  friend class Scenes;
   explicit GameObject(std::string name, bool isTemplate);
 
   template <class T>
@@ -128,8 +132,9 @@ class GameObject : public Object {
 
   std::vector<std::unique_ptr<Component>> _components;
   Transform* _transform = nullptr;
+  Scene* _scene = nullptr;  // where it is a root; means nothing below another
   int _layer = 0;
-  bool _activeSelf = true, _activeInHierarchy = false, _isTemplate = false, _persistent = false, _dying = false;
+  bool _activeSelf = true, _activeInHierarchy = false, _isTemplate = false, _dying = false;
 };
 
 }  // namespace engine

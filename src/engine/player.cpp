@@ -25,10 +25,10 @@ Player::Player(PlayerOptions given) : preferences(given.persistentPath / "prefer
 }
 
 Player::~Player() {
-  DestroyAll(true);
+  scenes.EndAll();
   routines.StopAll();
   parts.Clear();
-  _roots.clear();  // what the last hooks made goes without hooks
+  scenes.Clear();
   _graveyard.clear();
   assets.Clear();
   current = nullptr;
@@ -117,60 +117,20 @@ void Player::Post(std::function<void()> call) {
 
 void Player::Run(AsyncOperationPtr operation) { _operations.push_back(std::move(operation)); }
 
-void Player::DefineScene(std::string name, std::function<void()> build) {
-  _scenes[std::move(name)] = std::move(build);
-}
-
-AsyncOperationPtr Player::LoadScene(std::string_view name) {
-  const auto scene = _scenes.find(name);
-  if (scene == _scenes.end()) {
-    Console::Error("no scene \"" + std::string(name) + "\"");
-    return nullptr;
-  }
-  struct Load final : AsyncOperation {
-    Load(Player& p, std::string n, std::function<void()> b) : player(p), name(std::move(n)), build(std::move(b)) {}
-    bool Poll() override {
-      player.DestroyAll(false);
-      player._sceneName = name;
-      build();
-      return true;
-    }
-    Player& player;
-    std::string name;
-    std::function<void()> build;
-  };
-  auto load = std::make_shared<Load>(*this, scene->first, scene->second);
-  Run(load);
-  return load;
-}
-
-// Objects that the last hooks make are no part of it: they live on, or the hooks of a stubborn one would never end.
-void Player::DestroyAll(bool persistentToo) {
-  std::vector<Ref<GameObject>> leaving;
-  for (const auto& root : _roots)
-    if (persistentToo || !root->_persistent) leaving.push_back(root.get());
-  for (const auto& root : leaving)
-    if (root && !root->_dying && !root->_transform->_parent) root->End();  // a hook may have put it below another
-  for (auto& root : _roots)
-    if (root->_dying) _graveyard.push_back(std::move(root));
-  std::erase(_roots, nullptr);
-}
-
 GameObject* Player::Find(std::string_view path) const {
   const size_t slash = path.find('/');
-  if (slash != path.npos) {
-    for (const auto& root : _roots) {
-      if (!root->ActiveInHierarchy() || root->Name() != path.substr(0, slash)) continue;
-      if (Transform* found = root->GetTransform().Find(path.substr(slash + 1), false)) return &found->Owner();
+  for (const auto& scene : scenes.All())
+    for (const auto& root : scene->Roots()) {
+      GameObject* found = nullptr;
+      if (slash == path.npos)
+        root->Visit([&](const GameObject& object) {
+          if (!found && object.Name() == path) found = const_cast<GameObject*>(&object);
+        }, false);
+      else if (root->ActiveInHierarchy() && root->Name() == path.substr(0, slash))
+        if (Transform* below = root->GetTransform().Find(path.substr(slash + 1), false)) found = &below->Owner();
+      if (found) return found;
     }
-    return nullptr;
-  }
-  const GameObject* found = nullptr;
-  for (const auto& root : _roots) {
-    root->Visit([&](const GameObject& object) { if (!found && object.Name() == path) found = &object; }, false);
-    if (found) break;
-  }
-  return const_cast<GameObject*>(found);
+  return nullptr;
 }
 
 bool Player::SendMessage(std::string_view object, std::string_view message, std::string_view text) {
@@ -180,11 +140,12 @@ bool Player::SendMessage(std::string_view object, std::string_view message, std:
 
 void Player::ForEachComponent(const std::function<void(Component&)>& call) {
   std::vector<Ref<Component>> components;
-  for (const auto& root : _roots)
-    root->Visit([&](const GameObject& object) {
-      for (const auto& component : object.Components())
-        if (component->_created) components.push_back(component.get());
-    }, false);
+  for (const auto& scene : scenes.All())
+    for (const auto& root : scene->Roots())
+      root->Visit([&](const GameObject& object) {
+        for (const auto& component : object.Components())
+          if (component->_created) components.push_back(component.get());
+      }, false);
   for (const auto& component : components)
     if (component) Console::Guard([&] { call(*component); });
 }

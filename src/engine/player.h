@@ -1,4 +1,4 @@
-// The player beneath the system. It owns the scene, the clock and the routines, and `Frame` is the only way time
+// The player beneath the system. It owns the scenes, the clock and the routines, and `Frame` is the only way time
 // passes. One player exists at a time; `Player::Current()` reaches it.
 //
 // A frame: calls posted by other threads, asynchronous operations, starts, fixed steps, frame steps, routines,
@@ -24,6 +24,7 @@
 #include "engine/preferences.h"
 #include "engine/profiler.h"
 #include "engine/routine.h"
+#include "engine/scene.h"
 #include "engine/screen.h"
 #include "engine/ui/gui.h"
 
@@ -47,6 +48,7 @@ class Player {
   void Frame(float seconds);
 
   Clock clock;
+  Scenes scenes;
   RoutineScheduler routines;
   Tweens tweens;
   Preferences preferences;
@@ -69,17 +71,10 @@ class Player {
   // Polls the operation each frame until it ends.
   void Run(AsyncOperationPtr operation);
 
-  // Scenes are built by code. A load ends in a later frame: what is not persistent is destroyed, then the scene is
-  // built. An unknown name gives an error line and null.
-  void DefineScene(std::string name, std::function<void()> build);
-  AsyncOperationPtr LoadScene(std::string_view name);
-  const std::string& SceneName() const { return _sceneName; }
-
-  // Active objects only; by name anywhere, or by slash path from a root.
+  // Active objects of all scenes; by name anywhere, or by slash path from a root.
   GameObject* Find(std::string_view nameOrPath) const;
   // False when no such object is there or none of its components understood.
   bool SendMessage(std::string_view object, std::string_view message, std::string_view text = {});
-  const std::vector<std::unique_ptr<GameObject>>& Roots() const { return _roots; }
 
   void Focus(bool focus);
   void Pause(bool pause);
@@ -95,6 +90,7 @@ class Player {
   friend class GameObject;
   friend class Transform;
   friend class Component;
+  friend class Scenes;
 
   // Components that stop stay in the step lists, without being called, until the frame ends: a pass may change them,
   // and stopping costs nothing.
@@ -106,16 +102,12 @@ class Player {
   void StartPending();
   void DestroyPending();
   void ForEachComponent(const std::function<void(Component&)>& call);
-  void DestroyAll(bool persistentToo);
 
-  std::vector<std::unique_ptr<GameObject>> _roots;
   Steps _fixedSteps, _frameSteps, _lateSteps;
   Steps _toStart;
   std::vector<AnyRef> _toDestroy;
   std::vector<std::unique_ptr<Object>> _graveyard;  // dead, but perhaps still on the call stack
   std::vector<AsyncOperationPtr> _operations;
-  std::map<std::string, std::function<void()>, std::less<>> _scenes;
-  std::string _sceneName;
   double _fixedTime = 0;
   bool _hasQuit = false, _someStopped = false;
 

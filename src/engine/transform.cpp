@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-#include "engine/player.h"
+#include "engine/game_object.h"
+#include "engine/scene.h"
 
 namespace engine {
 
@@ -33,16 +34,19 @@ void Transform::SetRotation(const Quaternion& world) {
 
 Vector3 Transform::LossyScale() const { return _parent ? Scale(_parent->LossyScale(), localScale) : localScale; }
 
-std::vector<std::unique_ptr<GameObject>>& Transform::Siblings() const {
-  return _parent ? _parent->_children : Player::Current()._roots;
+std::vector<std::unique_ptr<GameObject>>* Transform::Siblings() const {
+  if (_parent) return &_parent->_children;
+  Scene* scene = Owner()._scene;
+  return scene ? &scene->_roots : nullptr;
 }
 
 std::unique_ptr<GameObject> Transform::Detach() {
-  auto& siblings = Siblings();
-  const auto found = std::ranges::find(siblings, &Owner(), &std::unique_ptr<GameObject>::get);
-  if (found == siblings.end()) return nullptr;
+  auto* siblings = Siblings();
+  if (!siblings) return nullptr;
+  const auto found = std::ranges::find(*siblings, &Owner(), &std::unique_ptr<GameObject>::get);
+  if (found == siblings->end()) return nullptr;
   auto self = std::move(*found);
-  siblings.erase(found);
+  siblings->erase(found);
   return self;
 }
 
@@ -53,10 +57,12 @@ void Transform::SetParent(Transform* parent, bool worldPositionStays) {
   const Vector3 position = Position(), scale = LossyScale();
   const Quaternion rotation = Rotation();
 
+  Scene* const scene = Owner().GetScene();
   auto self = Detach();
   if (!self) return;  // a template's root belongs to its owner
+  Owner()._scene = scene;
   ChangeParent(parent);
-  Siblings().push_back(std::move(self));
+  Siblings()->push_back(std::move(self));
   if (worldPositionStays) {
     SetPosition(position);
     SetRotation(rotation);
@@ -76,15 +82,16 @@ Transform* Transform::GetChild(int index) const {
 }
 
 int Transform::SiblingIndex() const {
-  const auto& siblings = Siblings();
-  const auto found = std::ranges::find(siblings, &Owner(), &std::unique_ptr<GameObject>::get);
-  return found == siblings.end() ? 0 : int(found - siblings.begin());
+  const auto* siblings = Siblings();
+  if (!siblings) return 0;
+  const auto found = std::ranges::find(*siblings, &Owner(), &std::unique_ptr<GameObject>::get);
+  return found == siblings->end() ? 0 : int(found - siblings->begin());
 }
 
 void Transform::SetSiblingIndex(int index) {
   auto self = Detach();
   if (!self) return;
-  auto& siblings = Siblings();
+  auto& siblings = *Siblings();
   siblings.insert(siblings.begin() + std::clamp(index, 0, int(siblings.size())), std::move(self));
 }
 

@@ -40,8 +40,8 @@ class Transform : public Component {
   Vector3 InverseTransformPoint(Vector3 world) const;
 
   Transform* Parent() const { return _parent; }
-  // Null = the scene's root. Either the place in the world stays, or the place relative to the parent. Moving below
-  // itself does nothing.
+  // Null = a root of the scene in which it is. Either the place in the world stays, or the place relative to the parent.
+  // Moving below itself does nothing.
   void SetParent(Transform* parent, bool worldPositionStays = true);
   Transform& Root();
 
@@ -61,7 +61,8 @@ class Transform : public Component {
  private:
   friend class GameObject;
   friend class Player;
-  std::vector<std::unique_ptr<GameObject>>& Siblings() const;
+  // Null for the root of a template, which belongs to its owner.
+  std::vector<std::unique_ptr<GameObject>>* Siblings() const;
   std::unique_ptr<GameObject> Detach();
 
   Transform* _parent = nullptr;

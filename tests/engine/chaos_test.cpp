@@ -37,7 +37,7 @@ struct Chaos : Component {
     if (!object || !other || depth > 3 || random() % 4) return;
     ++depth;
     Chaos* const chaos = object->GetComponent<Chaos>();
-    switch (random() % 14) {
+    switch (random() % 15) {
       case 0: GameObject::Destroy(object); break;
       case 1: GameObject::DestroyNow(object); break;
       case 2: GameObject::DestroyNow(chaos); break;
@@ -51,6 +51,7 @@ struct Chaos : Component {
       case 11: if (chaos && object->ActiveInHierarchy()) chaos->StartRoutine(chaos->Wander()); break;
       case 12: if (chaos) chaos->StopAllRoutines(); break;
       case 13: object->SendMessage("chaos"); break;
+      case 14: if (random() % 8 == 0) object->DontDestroyOnLoad(); break;
     }
     --depth;
   }
@@ -81,15 +82,19 @@ TEST(Player, StaysSoundWhateverHooksDo) {
     SCOPED_TRACE(seed);
     Chaos::random.seed(seed);
     GameFixture game;
-    game.player.DefineScene("next", [] {});
+    game.player.scenes.Define("next", [] {});
+    game.player.scenes.Define("beside", [] { Chaos::Keep(GameObject::Create("beside")); });
     for (int frame = 0; frame < 300; ++frame) {
       while (Chaos::objects.size() < 20 || !Chaos::Any()) {
         Chaos::Keep(GameObject::Create("new"));
         if (GameObject* made = Chaos::objects.back().Get()) made->AddComponent<Chaos>();
       }
-      if (frame == 150) game.player.LoadScene("next");
+      if (frame % 100 == 20) game.player.scenes.Load("beside", LoadMode::Beside);
+      if (frame % 100 == 60) game.player.scenes.Unload("beside");
+      if (frame == 190) game.player.scenes.Load("next");
       game.Frames(1, 0.03f);
-      for (const auto& root : game.player.Roots()) ExpectSound(*root, nullptr);
+      for (const auto& scene : game.player.scenes.All())
+        for (const auto& root : scene->Roots()) ExpectSound(*root, nullptr);
       if (testing::Test::HasFatalFailure()) return;
     }
     for (const std::string& error : game.console.Errors()) EXPECT_NE(error.find("no routine can start"), error.npos);

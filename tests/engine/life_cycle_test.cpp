@@ -147,7 +147,7 @@ TEST_F(LifeCycle, TheDestroyHookRunsOnceWhileAllStillCountsAsAlive) {
   GameObject::DestroyNow(&parent);
   EXPECT_EQ(Taken(), (Events{"parent disable", "child disable", "parent destroy", "child destroy"}));
   EXPECT_FALSE(wholeRef || aboveRef || belowRef);
-  EXPECT_TRUE(game.player.Roots().empty());
+  EXPECT_TRUE(game.player.scenes.Active().Roots().empty());
   game.Frames(1);
 }
 
@@ -160,7 +160,7 @@ TEST_F(LifeCycle, AComponentMayEndItsWholeObjectFromItsDestroyHook) {
   GameObject::DestroyNow(&fuse);
   EXPECT_EQ(Taken(), (Events{"fuse disable", "fuse destroy", "shell disable", "shell destroy"}));
   game.Frames(1);
-  EXPECT_TRUE(game.player.Roots().empty());
+  EXPECT_TRUE(game.player.scenes.Active().Roots().empty());
 }
 
 TEST_F(LifeCycle, AFaultInOneHookCostsNoOneElseTheirFrame) {

@@ -50,45 +50,6 @@ TEST(Player, TellsEveryActiveComponentOfTheSystemsEvents) {
   EXPECT_TRUE(game.player.HasQuit());
 }
 
-TEST(Player, SceneLoadsKeepPersistentObjects) {
-  GameFixture game;
-  game.player.DefineScene("battle", [] { GameObject::Create("arena"); });
-  GameObject& group = GameObject::Create("group");
-  GameObject& kept = GameObject::Create("kept", &group.GetTransform());
-  GameObject::Create("below", &kept.GetTransform());
-  kept.DontDestroyOnLoad();
-  const Ref<GameObject> left = &group;
-  Probe& stubborn = group.AddComponent<Probe>();
-  stubborn.on["destroy"] = [] { GameObject::Create("made while leaving"); };
-
-  const auto load = game.player.LoadScene("battle");
-  EXPECT_TRUE(left);
-  EXPECT_FALSE(load->IsDone());
-  game.Frames(1);
-  EXPECT_TRUE(load->IsDone());
-  EXPECT_FALSE(left);
-  EXPECT_EQ(game.player.SceneName(), "battle");
-  EXPECT_TRUE(game.player.Find("arena"));
-  EXPECT_TRUE(game.player.Find("kept/below"));
-  EXPECT_EQ(game.player.LoadScene("nowhere"), nullptr);
-  EXPECT_TRUE(game.console.Has("nowhere"));
-}
-
-TEST(Player, EndsThoughALastHookMakesItsObjectAnew) {
-  GameFixture game;
-  static int made;
-  made = 0;
-  struct Phoenix : Component {
-    void OnCreate() override { ++made; }
-    void OnDestroy() override { GameObject::Create("phoenix").AddComponent<Phoenix>(); }
-  };
-  GameObject::Create("phoenix").AddComponent<Phoenix>();
-  game.player.DefineScene("next", [] {});
-  game.player.LoadScene("next");
-  game.Frames(1);
-  EXPECT_EQ(made, 2);
-}
-
 TEST(Player, RunsPostedCallsInOrderOnTheMainThread) {
   GameFixture game;
   constexpr int threads = 4, calls = 500;

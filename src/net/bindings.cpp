@@ -4,6 +4,7 @@ namespace net {
 
 void BindNet(lua::Registry& registry) {
   BindSocketClient(registry);
+  BindReports(registry);
 }
 
 }  // namespace net

@@ -8,5 +8,6 @@ namespace net {
 void BindNet(lua::Registry& registry);
 
 void BindSocketClient(lua::Registry& registry);
+void BindReports(lua::Registry& registry);
 
 }  // namespace net

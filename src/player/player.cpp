@@ -1,6 +1,6 @@
 // The headless player: packs a game folder, starts the system and runs the game's "game/launcher".
 //
-//   player GAME [--frames N] [--data FOLDER] [--key FILE]
+//   player GAME [--frames N] [--data FOLDER] [--key FILE] [--reports ADDRESS]
 //
 // With --frames the clock runs as fast as the machine can, and the game ends by itself; without, it runs in real time
 // until it is interrupted. A script error ends it with a message and exit code 1.
@@ -20,6 +20,8 @@
 #include "core/script/lua_script_mgr.h"
 #include "core/time_helper.h"
 #include "engine/file_io.h"
+#include "net/apm_system.h"
+#include "net/crash_report_init.h"
 #include "net/socket_client.h"
 #include "resources/object_creator.h"
 #include "resources/object_pool.h"
@@ -39,6 +41,7 @@ struct Options {
   fs::path game, data = "play";
   std::optional<long> frames;
   std::optional<app::XorCode> key;
+  std::string reports;  // where reports are sent
 };
 
 class UsageError : public std::runtime_error {
@@ -65,6 +68,8 @@ Options Parse(int count, char** arguments) {
       const auto file = engine::ReadFile(value());
       options.key = file ? app::XorCode::FromBytes(*file) : std::nullopt;
       if (!options.key) throw UsageError("the key file is missing or no key");
+    } else if (argument == "--reports") {
+      options.reports = value();
     } else if (argument.starts_with('-') || !options.game.empty()) {
       throw UsageError("what is " + argument + "?");
     } else {
@@ -177,6 +182,8 @@ int Play(const Options& options) {
   ListPackage(package);
   core::ScreenResizeHelper::Init();
   app::ConnectServices();
+  if (!net::ApmSystem::SetAddress(options.reports)) throw UsageError("reports go to an https address");
+  net::CrashReportInit::Init();
   engine::GameObject::Create("HostObject").AddComponent<Game>();
 
   constexpr float step = 1.0f / 60;
@@ -201,7 +208,7 @@ int main(int count, char** arguments) {
   try {
     return Play(Parse(count, arguments));
   } catch (const UsageError& error) {
-    std::cerr << error.what() << "\nusage: player GAME [--frames N] [--data FOLDER] [--key FILE]\n";
+    std::cerr << error.what() << "\nusage: player GAME [--frames N] [--data FOLDER] [--key FILE] [--reports ADDRESS]\n";
   } catch (const std::exception& error) {
     std::cerr << error.what() << "\n";
   }

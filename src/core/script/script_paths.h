@@ -11,6 +11,8 @@ inline constexpr const char* PathUtils = "Plugins.Utils.PathUtils";
 inline constexpr const char* MD5Hash = "Plugins.Utils.MD5Hash";
 inline constexpr const char* CompressTool = "Plugins.Utils.CompressTool";
 inline constexpr const char* FPS = "Plugins.Utils.FPS";
+inline constexpr const char* ApmSystem = "Plugins.Utils.ApmSystem";
+inline constexpr const char* ApmSystemHelper = "Plugins.Utils.ApmSystemHelper";
 
 // Game layer
 inline constexpr const char* KernelData = "GameEngine.Utils.KernelData";

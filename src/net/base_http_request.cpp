@@ -1,0 +1,16 @@
+#include "net/base_http_request.h"
+
+#include "core/coroutine_helper.h"
+
+namespace net {
+
+void BaseHttpRequest::Post(const std::string& url, const engine::HttpForm& form) {
+  const auto request = std::make_shared<engine::HttpRequest>(engine::HttpOptions{
+      .url = url, .method = engine::HttpMethod::Post, .body = form.Body(), .responseTimeout = Timeout, .stallTimeout = Timeout});
+  core::BaseCoroutineHelper::Instance().StartCoroutine([request]() -> engine::Routine {
+    request->Send();
+    co_await request;
+  });
+}
+
+}  // namespace net

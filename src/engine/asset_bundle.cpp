@@ -140,6 +140,15 @@ std::shared_ptr<BundleRequest> AssetBundle::OpenBytesAsync(std::string bytes) {
   });
 }
 
+BundleRequest::~BundleRequest() {
+  if (bundle && !_isTaken) bundle->Unload(true);
+}
+
+AssetBundle* BundleRequest::Take() {
+  _isTaken = true;
+  return bundle.Get();
+}
+
 bool AssetBundle::ReadList() {
   const auto head = _file.Read(0, Magic.size() + 4);
   if (!head || !head->bytes.starts_with(Magic)) return false;

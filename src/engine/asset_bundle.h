@@ -28,10 +28,17 @@ namespace engine {
 
 class AssetBundle;
 
-// Ends in a later frame; then `bundle` is set, or missing for a file that is no bundle.
+// Ends in a later frame; then `bundle` is set, or missing for a file that is no bundle. Whoever keeps the bundle takes it:
+// else it closes with the request, as when the routine that waited has ended.
 class BundleRequest : public AsyncOperation {
  public:
+  ~BundleRequest() override;
+  AssetBundle* Take();
+
   Ref<AssetBundle> bundle;
+
+ private:
+  bool _isTaken = false;
 };
 
 // Ends in a later frame; then `assets` has what was found, and `asset` the first of it.

@@ -1,9 +1,9 @@
 #include "engine/file_io.h"
 
-#include <atomic>
 #include <cerrno>
 #include <cstring>
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -57,15 +57,27 @@ std::optional<std::string> ReadFile(const std::filesystem::path& path, std::stri
 }
 
 bool ReplaceFile(const std::filesystem::path& path, std::string_view bytes, std::string* error) {
-  static std::atomic<unsigned> serial{0};
-  const std::string temporary = path.string() + ".new" + std::to_string(::getpid()) + "_" + std::to_string(++serial);
-  const Descriptor file{::open(temporary.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644)};
-  if (file.value < 0) return Fail(error);
-  if (WriteAll(file.value, bytes) && ::fsync(file.value) == 0 && ::rename(temporary.c_str(), path.c_str()) == 0)
-    return true;
-  Fail(error);
-  ::unlink(temporary.c_str());
-  return false;
+  return ReplaceFileThrough(path.string() + ".new", path, bytes, error);
+}
+
+bool ReplaceFileThrough(const std::filesystem::path& temporary, const std::filesystem::path& path, std::string_view bytes,
+                        std::string* error) {
+  for (;;) {
+    const Descriptor file{::open(temporary.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0644)};
+    if (file.value < 0) return Fail(error);
+    // Others may be writing the same file. Who has waited for them may hold what has become the file itself.
+    struct stat locked, named;
+    ::flock(file.value, LOCK_EX);
+    if (::fstat(file.value, &locked) != 0) return Fail(error);
+    if (::stat(temporary.c_str(), &named) != 0 || named.st_ino != locked.st_ino) continue;
+
+    if (::ftruncate(file.value, 0) == 0 && WriteAll(file.value, bytes) && ::fsync(file.value) == 0 &&
+        ::rename(temporary.c_str(), path.c_str()) == 0)
+      return true;
+    Fail(error);
+    ::unlink(temporary.c_str());
+    return false;
+  }
 }
 
 bool AppendFile(const std::filesystem::path& path, std::string_view bytes, std::string* error) {

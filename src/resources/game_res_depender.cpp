@@ -15,6 +15,12 @@ const std::vector<std::string>* ResDepender::GetResDepList(std::string_view resP
   return list;
 }
 
+BundleNeeds& ResDepender::Needs() const {
+  auto& needs = ResManager::Instance().resDepender().needs;
+  if (!needs) needs = std::make_unique<BundleNeeds>([](std::string_view path) { return ResDepender().GetResDepList(path); });
+  return *needs;
+}
+
 bool ResDepender::IsDependedRes(std::string_view resPath) const {
   return ResManager::Instance().resDepender().IsDependedInAnyVariant(resPath);
 }

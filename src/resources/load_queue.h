@@ -76,6 +76,15 @@ class LoadQueue {
       }
     return nullptr;
   }
+  // Those that lack the bundle, which won't come.
+  std::vector<TaskPtr> TakeAside(const std::string& bundle) {
+    std::vector<TaskPtr> tasks;
+    const auto found = _aside.extract(bundle);
+    if (!found.empty())
+      for (const auto& [turn, task] : found.mapped())
+        if (task->turn == turn) tasks.push_back(task);
+    return tasks;
+  }
   // The bundle has arrived.
   void Wake(const std::string& bundle) {
     const auto found = _aside.extract(bundle);

@@ -6,6 +6,7 @@ namespace resources {
 
 void ResDepender::SetDependInfo(std::optional<core::TextLists> table) {
   _resDepInfo = std::move(table).value_or(core::TextLists());
+  needs.reset();
   _resDependSet.clear();
   _withoutExtension.clear();
   for (const auto& [path, needed] : *_resDepInfo)

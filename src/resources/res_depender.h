@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -10,6 +11,7 @@
 #include <vector>
 
 #include "core/files/nrbf.h"
+#include "resources/bundle_needs.h"
 
 namespace resources {
 
@@ -25,6 +27,9 @@ class ResDepender {
   bool IsDependedRes(std::string_view path) const { return _resDependSet.contains(path); }
   // The same, whatever extension the path has and the table gave.
   bool IsDependedInAnyVariant(std::string_view path) const;
+
+  // What `game::ResDepender` has worked out of this table.
+  std::unique_ptr<BundleNeeds> needs;
 
  private:
   struct Hash : std::hash<std::string_view> {

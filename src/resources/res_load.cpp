@@ -28,10 +28,16 @@ engine::RoutineHandle BasicResLoad::BeginLoad(std::string path, SimLoadFinished 
 }
 
 Routine BasicResLoad::Load(std::string path, SimLoadFinished callback) {
-  Ref<Object> loaded;
-  co_await DoLoadInner(std::move(path), loaded);
+  // Closed again when this ends before it is handed over.
+  struct Loaded {
+    ~Loaded() {
+      if (auto* bundle = dynamic_cast<AssetBundle*>(object.Get())) bundle->Unload(true);
+    }
+    Ref<Object> object;
+  } loaded;
+  co_await DoLoadInner(std::move(path), loaded.object);
   GameLogger::Assert(bool(callback));
-  callback(loaded.Get());
+  callback(std::exchange(loaded.object, nullptr).Get());
 }
 
 Routine ABResLoad::DoLoadInner(std::string path, Ref<Object>& loaded) {
@@ -60,13 +66,13 @@ Routine ABResLoad::DoLoadInner(std::string path, Ref<Object>& loaded) {
 Routine ABResLoad::LoadLocal(std::string path, Ref<Object>& loaded) {
   const auto opening = AssetBundle::OpenAsync(ResManagerConfig::GetAutoResRealFilePath(path));
   co_await opening;
-  loaded = opening->bundle;
+  loaded = opening->Take();
 }
 
 Routine ABResLoad::LoadMoved(std::string file, std::string /*url*/, Ref<Object>& loaded) {
   const auto opening = AssetBundle::OpenAsync(file);
   co_await opening;
-  loaded = opening->bundle;
+  loaded = opening->Take();
 }
 
 Routine ABResLoad::LoadThroughStore(std::string path, std::string md5, std::string url, Ref<Object>& loaded) {
@@ -94,7 +100,7 @@ Routine ABResLoad::LoadThroughMemory(std::string md5, std::string url, Ref<Objec
   if (!helper.uwr || !core::MD5Hash::Verify(helper.uwr->Data(), md5)) co_return;
   const auto opening = AssetBundle::OpenBytesAsync(helper.uwr->Data());
   co_await opening;
-  loaded = opening->bundle;
+  loaded = opening->Take();
 }
 
 Routine ABResCacheLoad::LoadLocal(std::string path, Ref<Object>& loaded) {
@@ -117,7 +123,7 @@ Routine ABResCacheLoad::LoadFrom(std::shared_ptr<engine::Request> request, Ref<O
   }
   const auto opening = AssetBundle::OpenBytesAsync(request->Data());
   co_await opening;
-  loaded = opening->bundle;
+  loaded = opening->Take();
 }
 
 Routine ABResWebLoad::DoLoadInner(std::string /*path*/, Ref<Object>& /*loaded*/) {

@@ -54,41 +54,17 @@ const std::shared_ptr<ABNode>& ResourcesManager::GetOrCreateNode(const std::stri
   return node;
 }
 
-// The way from a requested path to where the walk stands.
-struct ResourcesManager::Route {
-  const Route* before;
-  const std::string& path;
-  static bool Has(const Route* route, const std::string& path) {
-    for (; route; route = route->before)
-      if (route->path == path) return true;
-    return false;
-  }
-};
-
-template <class F>
-void ResourcesManager::WalkDepends(const std::string& path, F&& visit, const Route* route) {
-  const auto* depends = resDepender.GetResDepList(path);
-  if (!depends) return;
-  const Route here{route, path};
-  for (const std::string& depend : *depends) {
-    // The table comes from the network: bundles that need each other in a circle must not keep us here.
-    if (Route::Has(&here, depend)) {
-      if (_reportedCircles.insert(depend).second) GameLogger::Error("bundles need each other in a circle: {0}", depend);
-      continue;
-    }
-    WalkDepends(depend, visit, &here);
-    visit(depend, here);
-  }
-}
-
-TaskPtr ResourcesManager::CreateTask(const std::string& path, LoadPriority pri, bool only_ab, const Route* route) {
+TaskPtr ResourcesManager::CreateTask(const std::string& path, LoadPriority pri, bool only_ab) {
   auto task = std::make_shared<Task>();
   task->path = path;
   task->pri = pri;
   task->only_ab = only_ab;
-  if (const auto* depends = resDepender.GetResDepList(path))
-    for (const std::string& depend : *depends)
-      if (depend != path && !Route::Has(route, depend)) task->needs.push_back(depend);
+  const Bundle& bundle = resDepender.Needs().Find(path);
+  for (const Bundle* need : bundle.direct) {
+    if (need->IsInCircleWith(bundle)) continue;
+    if (!need->circle) task->needs.push_back(need->path);
+    else for (const Bundle* member : *need->circle) task->needs.push_back(member->path);
+  }
   // A request of the same path may still wait for its callback: their ids must differ.
   for (const TaskPtr& answering : _answering)
     if (answering->path == path) task->detail_id = std::max(task->detail_id, answering->detail_id);
@@ -113,7 +89,7 @@ int32_t ResourcesManager::Load(std::string_view path, lua::Any param, ResLoaded 
     task->only_ab &= only_ab;
     AddDependRefs(variant, 1);
   } else {
-    task = CreateTask(variant, pri, only_ab, nullptr);
+    task = CreateTask(variant, pri, only_ab);
     LoadDepend(variant, pri);
     waitings.Append(task);
   }
@@ -123,24 +99,32 @@ int32_t ResourcesManager::Load(std::string_view path, lua::Any param, ResLoaded 
 }
 
 void ResourcesManager::LoadDepend(const std::string& path, LoadPriority pri) {
-  WalkDepends(path, [&](const std::string& depend, const Route& route) {
-    if (ABNode* node = FindNode(depend); node && node->ab) {
-      node->AddRef(1);
-      node->AddDenpender(route.path);
-      return;
+  BundleNeeds& needs = resDepender.Needs();
+  for (const auto& [bundle, ways] : needs.All(path)) {
+    const std::string& depend = bundle->path;
+    if (const ABNode* node = FindNode(depend); !node || !node->ab) {
+      TaskPtr task = FindTask(depend);
+      if (!task) {
+        task = CreateTask(depend, pri, true);
+        waitings.Append(task);
+      } else if (task->turn && pri < task->pri) {
+        waitings.Remove(*task);
+        task->pri = pri;
+        waitings.Append(task);
+      }
     }
-    TaskPtr task = FindTask(depend);
-    if (!task) {
-      task = CreateTask(depend, pri, true, &route);
-      waitings.Append(task);
-    } else if (task->turn && pri < task->pri) {
-      waitings.Remove(*task);
-      task->pri = pri;
-      waitings.Append(task);
-    }
-    AddPendingRef(depend, 1);
-    task->dependers.insert(route.path);
-  });
+    AddPendingRef(depend, ways);
+  }
+  for (const auto& need : needs.All(path)) AddDepender(*need.bundle);
+  AddDepender(needs.Find(path));
+}
+
+void ResourcesManager::AddDepender(const Bundle& bundle) {
+  for (const Bundle* need : bundle.direct) {
+    if (need->IsInCircleWith(bundle)) continue;
+    if (ABNode* node = FindNode(need->path); node && node->ab) node->AddDenpender(bundle.path);
+    else if (const TaskPtr task = FindTask(need->path)) task->dependers.insert(bundle.path);
+  }
 }
 
 void ResourcesManager::AddPendingRef(const std::string& path, int32_t count) {
@@ -152,8 +136,8 @@ void ResourcesManager::AddPendingRef(const std::string& path, int32_t count) {
   }
 }
 
-void ResourcesManager::AddDependRefs(const std::string& path, int32_t count) {
-  WalkDepends(path, [&](const std::string& depend, const Route&) { AddPendingRef(depend, count); });
+void ResourcesManager::AddDependRefs(const std::string& path, int32_t sign) {
+  for (const auto& [bundle, ways] : resDepender.Needs().All(path)) AddPendingRef(bundle->path, sign * ways);
 }
 
 void ResourcesManager::SimpleLoad(std::string_view path, engine::Callback<void(Object*)> action) {
@@ -210,6 +194,7 @@ void ResourcesManager::Update() {
     LoadAB(task);
   }
   UpdateABLoadings();
+  UpdateCircleLoadings();
   UpdateMainAssetLoadings();
   TryStartStepCleanUp();
   StepCleanUp();
@@ -220,9 +205,7 @@ const std::string* ResourcesManager::FindLacking(Task& task) {
   for (size_t i = 0; i < task.needs.size(); ++i) {
     const std::string& depend = task.needs[task.lacking];
     if (const ABNode* node = FindNode(depend); !node || !node->ab) {
-      TaskPtr loading = FindTask(depend);
-      if (!loading) loading = LoadDependAgain(depend, task);
-      loading->dependers.insert(task.path);
+      if (!FindTask(depend)) LoadDependAgain(depend, task.pri);
       return &depend;
     }
     task.lacking = (task.lacking + 1) % task.needs.size();
@@ -231,13 +214,9 @@ const std::string* ResourcesManager::FindLacking(Task& task) {
 }
 
 // It was there when it was asked for, and somebody has closed it since. Its references are where they were.
-TaskPtr ResourcesManager::LoadDependAgain(const std::string& path, const Task& depender) {
-  const Route route{nullptr, depender.path};
-  TaskPtr task = CreateTask(path, depender.pri, true, &route);
-  for (const std::string& depend : task->needs)
-    if (ABNode* node = FindNode(depend)) node->AddDenpender(path);
-  waitings.Append(task);
-  return task;
+void ResourcesManager::LoadDependAgain(const std::string& path, LoadPriority pri) {
+  waitings.Append(CreateTask(path, pri, true));
+  AddDepender(resDepender.Needs().Find(path));
 }
 
 void ResourcesManager::LoadAB(const TaskPtr& task) {
@@ -264,7 +243,37 @@ void ResourcesManager::OnABLoaded(const TaskPtr& task) {
   const NodePtr node = GetOrCreateNode(task->path);
   if (const auto request = std::exchange(task->taskRequest, nullptr)) node->ab = request->GetAB();
   if (node->ab) waitings.Wake(task->path);
-  if (task->only_ab) OnTaskFinish(task, node->ab.Get());
+  if (node->ab && !task->details.empty() && resDepender.Needs().Find(task->path).circle) circle_loadings.push_back(task);
+  else OnReady(task);
+}
+
+// Bundles of a circle open in any order, but whoever asked for one gets it when all are there.
+void ResourcesManager::UpdateCircleLoadings() {
+  for (const TaskPtr& task : std::vector(circle_loadings)) {
+    const auto isOpen = [this](const std::string& path) {
+      const ABNode* node = FindNode(path);
+      return node && node->ab;
+    };
+    const bool isHere = isOpen(task->path);
+    bool isComplete = isHere;
+    for (const Bundle* member : *resDepender.Needs().Find(task->path).circle) {
+      if (isOpen(member->path)) continue;
+      isComplete = false;
+      if (!FindTask(member->path)) LoadDependAgain(member->path, task->pri);
+    }
+    if (isHere && !isComplete) continue;
+    std::erase(circle_loadings, task);
+    if (isComplete) {
+      OnReady(task);
+    } else {  // somebody has closed it
+      task->is_ab_loaded = false;
+      waitings.Append(task);
+    }
+  }
+}
+
+void ResourcesManager::OnReady(const TaskPtr& task) {
+  if (task->only_ab) OnTaskFinish(task, FindNode(task->path)->ab.Get());
   else main_asset_loadings.push_back(task);
 }
 
@@ -308,12 +317,16 @@ void ResourcesManager::OnTaskFinish(const TaskPtr& task, Object* object) {
 
 void ResourcesManager::TakeDependersOfFailed(const Task& task, std::vector<TaskPtr>& failed) {
   if (const ABNode* node = FindNode(task.path); node && node->ab) return;
-  for (const std::string& path : task.dependers)
-    if (const TaskPtr depender = FindTask(path); depender && depender->turn) {
-      waitings.Remove(*depender);
-      failed.push_back(depender);
-    }
-  waitings.Wake(task.path);  // nobody is left there but entries without meaning
+  const auto take = [&](const TaskPtr& depender) {
+    if (!depender || !depender->turn) return;
+    waitings.Remove(*depender);
+    failed.push_back(depender);
+  };
+  for (const std::string& path : task.dependers) take(FindTask(path));
+  for (const TaskPtr& depender : waitings.TakeAside(task.path)) take(depender);
+  if (const auto& circle = resDepender.Needs().Find(task.path).circle)
+    for (const Bundle* member : *circle)
+      if (const TaskPtr other = FindTask(member->path); other && std::erase(circle_loadings, other)) failed.push_back(other);
 }
 
 void ResourcesManager::Answer(const TaskPtr& task, Ref<Object> object) {
@@ -349,50 +362,61 @@ void ResourcesManager::Answer(const TaskPtr& task, Ref<Object> object) {
   }
 }
 
-bool ResourcesManager::IsABNodeFree(const ABNode& node) const {
+bool ResourcesManager::IsIdle(const std::string& path) const {
   const auto isNext = [&](const TaskPtr& task) {
-    return task->path == node.path && std::ranges::any_of(task->details, [](const TaskDetail& detail) { return detail.id; });
+    return task->path == path && std::ranges::any_of(task->details, [](const TaskDetail& detail) { return detail.id; });
   };
-  return node.ref_count <= 0 && !task_dic.contains(node.path) && std::ranges::none_of(_answering, isNext);
+  const ABNode* node = FindNode(path);
+  return (!node || node->ref_count <= 0) && !task_dic.contains(path) && std::ranges::none_of(_answering, isNext);
+}
+
+bool ResourcesManager::IsABNodeFree(const ABNode& node) const {
+  if (!IsIdle(node.path)) return false;
+  const auto& circle = resDepender.Needs().Find(node.path).circle;
+  return !circle || std::ranges::all_of(*circle, [this](const Bundle* member) { return IsIdle(member->path); });
 }
 
 void ResourcesManager::AddResRef(std::string_view path) {
-  const auto add = [this](const std::string& bundle) {
-    if (ABNode* node = FindNode(bundle)) node->AddRef(1);
-  };
   const std::string variant = Variant(path);
-  WalkDepends(variant, [&](const std::string& depend, const Route&) { add(depend); });
-  add(variant);
+  for (const auto& [bundle, ways] : resDepender.Needs().All(variant))
+    if (ABNode* node = FindNode(bundle->path)) node->AddRef(ways);
+  if (ABNode* node = FindNode(variant)) node->AddRef(1);
 }
 
 void ResourcesManager::DecResRef(std::string_view path, bool destroy_right_now) {
   const std::string variant = Variant(path);
-  WalkDepends(variant, [&](const std::string& depend, const Route&) {
-    if (ABNode* node = FindNode(depend)) node->DecRef();
-  });
-  const auto found = ab_node_dic.find(variant);
-  if (found == ab_node_dic.end()) return;
-  const NodePtr node = found->second;
+  for (const auto& [bundle, ways] : resDepender.Needs().All(variant))
+    if (ABNode* node = FindNode(bundle->path)) node->ref_count -= ways;
+  ABNode* node = FindNode(variant);
+  if (!node) return;
   node->DecRef();
   if (!destroy_right_now || !IsABNodeFree(*node)) return;
-  ab_node_dic.erase(found);
-  std::erase(ab_nodes, node);
   DestroyABNode(*node);
+  DropDestroyed();
 }
 
-void ResourcesManager::DestroyABNode(ABNode& node) {
-  const std::string path = node.path;
-  const bool wasLoaded = node.ab.WasSet() || node.main_asset.WasSet();  // else what it needs may have failed too
-  node.Destroy(false);
-  const auto* depends = resDepender.GetResDepList(path);
-  if (!depends) return;
-  for (const std::string& depend : *depends) {
-    ABNode* dependNode = FindNode(depend);
-    const TaskPtr task = FindTask(depend);
-    if (dependNode) dependNode->DelDenpender(path);
-    if (task) task->dependers.erase(path);
-    if (!dependNode && !task && wasLoaded) GameLogger::Error("销毁AB的时候，依赖AB节点并不存在：{0}，{1}", path, depend);
+void ResourcesManager::DestroyABNode(const ABNode& node) {
+  const Bundle& bundle = resDepender.Needs().Find(node.path);
+  for (const Bundle* member : bundle.circle ? *bundle.circle : BundleNeeds::Circle{&bundle}) {
+    const auto found = ab_node_dic.extract(member->path);
+    if (found.empty()) continue;
+    ABNode& ending = *found.mapped();
+    const bool wasLoaded = ending.ab.WasSet() || ending.main_asset.WasSet();  // else what it needs may have failed too
+    ending.Destroy(false);
+    for (const Bundle* need : member->direct) {
+      if (need->IsInCircleWith(*member)) continue;
+      ABNode* needed = FindNode(need->path);
+      const TaskPtr task = FindTask(need->path);
+      if (needed) needed->DelDenpender(member->path);
+      if (task) task->dependers.erase(member->path);
+      if (!needed && !task && wasLoaded) GameLogger::Error("销毁AB的时候，依赖AB节点并不存在：{0}，{1}", member->path, need->path);
+    }
   }
+}
+
+// A destroyed node has no path.
+void ResourcesManager::DropDestroyed() {
+  std::erase_if(ab_nodes, [](const NodePtr& node) { return node->path.empty(); });
 }
 
 void ResourcesManager::TryStartStepCleanUp() {
@@ -412,9 +436,8 @@ void ResourcesManager::StepCleanUp() {
   for (int32_t destroyed = 0; index >= last && destroyed < MAX_DEL_NUM_PER_STEP; --index) {
     const NodePtr node = ab_nodes[size_t(index)];
     if (!IsABNodeFree(*node) || now - node->request_time < NODE_EXPIRE_TIME) continue;
-    ab_node_dic.erase(node->path);
-    ab_nodes.erase(ab_nodes.begin() + index);
     DestroyABNode(*node);
+    DropDestroyed();
     ++cumulative_clear_count;
     ++destroyed;
   }
@@ -425,13 +448,11 @@ void ResourcesManager::StepCleanUp() {
 int32_t ResourcesManager::ClearFreeABNodes() {
   int32_t count = 0;
   for (auto node = ab_nodes.rbegin(); node != ab_nodes.rend(); ++node) {
-    if (!IsABNodeFree(**node)) continue;
-    ab_node_dic.erase((*node)->path);
+    if ((*node)->path.empty() || !IsABNodeFree(**node)) continue;  // it may have gone with its circle
     DestroyABNode(**node);
-    node->reset();
     ++count;
   }
-  std::erase(ab_nodes, nullptr);
+  DropDestroyed();
   return count;
 }
 
@@ -462,6 +483,7 @@ void ResourcesManager::ClearAllTask() {
   // Cancelled, or their bundles would stay open with nobody to close them.
   for (const TaskPtr& task : std::exchange(ab_loadings, {}))
     if (task->taskRequest) task->taskRequest->CancelLoadAB();
+  circle_loadings.clear();
   main_asset_loadings.clear();
   for (const TaskPtr& task : _answering) task->details.clear();
   task_dic.clear();

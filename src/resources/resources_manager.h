@@ -9,7 +9,6 @@
 #pragma once
 
 #include <memory>
-#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -84,27 +83,29 @@ class ResourcesManager {
 
  private:
   using NodePtr = std::shared_ptr<ABNode>;
-  struct Route;
+  using Bundle = BundleNeeds::Bundle;
 
   ResourcesManager() = default;
   ABNode* FindNode(const std::string& path) const;
   TaskPtr FindTask(const std::string& path) const;
   const NodePtr& GetOrCreateNode(const std::string& path);
-  TaskPtr CreateTask(const std::string& path, LoadPriority pri, bool only_ab, const Route* route);
+  TaskPtr CreateTask(const std::string& path, LoadPriority pri, bool only_ab);
 
-  // Calls visit(dependency, route to it) along every way down, the deepest first.
-  template <class F>
-  void WalkDepends(const std::string& path, F&& visit, const Route* route = nullptr);
   void LoadDepend(const std::string& path, LoadPriority pri);
+  // Each bundle that needs another holds a reference on it, but none does within a circle: that would never end.
+  void AddDepender(const Bundle& bundle);
   // On the node, or on the task as long as there is no node.
   void AddPendingRef(const std::string& path, int32_t count);
-  void AddDependRefs(const std::string& path, int32_t count);
+  // On all that the path needs, once for each way; `sign` is 1 or -1.
+  void AddDependRefs(const std::string& path, int32_t sign);
 
   const std::string* FindLacking(Task& task);
-  TaskPtr LoadDependAgain(const std::string& path, const Task& depender);
+  void LoadDependAgain(const std::string& path, LoadPriority pri);
   void LoadAB(const TaskPtr& task);
   void UpdateABLoadings();
   void OnABLoaded(const TaskPtr& task);
+  void UpdateCircleLoadings();
+  void OnReady(const TaskPtr& task);
   void UpdateMainAssetLoadings();
   bool LoadMainAsset(const TaskPtr& task);
   void OnTaskFinish(const TaskPtr& task, engine::Object* object);
@@ -112,7 +113,10 @@ class ResourcesManager {
   void Answer(const TaskPtr& task, engine::Ref<engine::Object> object);
   void Withdraw(Task& task, TaskDetail& detail);
 
-  void DestroyABNode(ABNode& node);
+  // With those of its circle.
+  void DestroyABNode(const ABNode& node);
+  void DropDestroyed();
+  bool IsIdle(const std::string& path) const;
   void TryStartStepCleanUp();
   void StepCleanUp();
   engine::Routine DoGC(bool full_gc);
@@ -120,13 +124,12 @@ class ResourcesManager {
   inline static std::unique_ptr<ResourcesManager> _instance;
 
   LoadQueue waitings;
-  std::vector<TaskPtr> ab_loadings, main_asset_loadings;
+  std::vector<TaskPtr> ab_loadings, circle_loadings, main_asset_loadings;
   std::vector<TaskPtr> _answering;  // their callbacks are being called
   std::vector<NodePtr> ab_nodes;    // in order of creation
   std::unordered_map<std::string, NodePtr> ab_node_dic;
   std::unordered_map<std::string, TaskPtr> task_dic;
   game::ResDepender resDepender;
-  std::set<std::string> _reportedCircles;
 
   int32_t cumulative_clear_count = 0;  // since the last unload of unused assets
   float last_gc_time = 0;

@@ -1,7 +1,5 @@
 #include "update/game_version_mgr.h"
 
-#include <filesystem>
-
 #include "core/files/file_utils.h"
 #include "core/files/path_utils.h"
 #include "core/game_logger.h"
@@ -128,11 +126,9 @@ void GameVersionMgr::UpdateLocalVersionFile() {
   _local.config.WriteToSW(text);
 
   const std::string temporary = _localGameVersionFilePath + std::string(LOCALGAMEVERSIONFILE_TMPEXT);
-  if (!FileUtils::CreateBinFile(temporary, text)) return;
-  std::error_code error;
-  std::filesystem::rename(temporary, _localGameVersionFilePath, error);
-  if (error) GameLogger::Error("MoveFile Failed, {0}->{1}({2})", temporary, _localGameVersionFilePath, error.message());
-  else _isLocalFileLost = false;
+  std::string error;
+  if (engine::ReplaceFileThrough(temporary, _localGameVersionFilePath, text, &error)) _isLocalFileLost = false;
+  else GameLogger::Error("CreateBinFile Failed, file: {0}({1})", _localGameVersionFilePath, error);
 }
 
 void GameVersionMgr::AppendLocalVersionFile(std::string_view text) {

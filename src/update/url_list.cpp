@@ -28,10 +28,10 @@ int32_t UrlList::SwitchCdnState() {
   std::vector<std::string> servers;
   for (size_t at = 0; at <= useBackup.size();) {
     const size_t end = std::min(useBackup.find('|', at), useBackup.size());
-    servers.push_back(useBackup.substr(at, end - at));
+    if (end > at) servers.push_back(useBackup.substr(at, end - at));
     at = end + 1;
   }
-  const auto current = std::ranges::find_if(servers, [&](const auto& s) { return !s.empty() && baseUrl.find(s) != baseUrl.npos; });
+  const auto current = std::ranges::find_if(servers, [&](const auto& s) { return baseUrl.find(s) != baseUrl.npos; });
   if (servers.size() < 2 || current == servers.end()) return 0;
   const size_t next = size_t(current - servers.begin() + 1) % servers.size();
   Replace(*current, servers[next]);

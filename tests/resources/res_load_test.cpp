@@ -1,6 +1,7 @@
 // Bundle loads against a real content server.
 #include "resources/res_load.h"
 
+#include "resources/managed_game.h"
 #include "resources/res_download_helper.h"
 #include "support/resource_game.h"
 
@@ -152,6 +153,28 @@ TEST_F(BundleLoads, GoOnWhenTheManagerIsReleased) {
   const auto load = game.Begin(path);
   ResManager::ReleaseInstance();
   EXPECT_EQ(game.Finish(load), "new");
+}
+
+TEST(BundleLoadsThatEndWithTheirHost, LeaveNothingOpen) {
+  struct Ender : engine::Component {
+    void OnFrame() override {
+      if (frames-- == 0) core::CoroutineHelper::ReleaseInstance();
+    }
+    int frames = 0;
+  };
+  ManagedGame game;
+  game.Install("a.ab");
+  int ended = 0;
+  for (int frames = 0; frames < 6; ++frames) {
+    const auto load = game.Begin("a.ab");
+    engine::GameObject::Create("ender").AddComponent<Ender>().frames = frames;
+    game.Frames(8);
+    if (load->bundle) load->bundle->Unload(true);
+    else ++ended;
+    EXPECT_FALSE(game.IsOpen("a.ab")) << frames;
+  }
+  EXPECT_GT(ended, 0);
+  EXPECT_LT(ended, 6);
 }
 
 TEST_F(BundleLoads, ByAddressEndTheSameWay) {

@@ -2,7 +2,9 @@
 
 #include "core/event_dispatcher.h"
 #include "core/game_logger.h"
-#include "engine/player.h"
+#include "engine/input.h"
+#include "engine/parts.h"
+#include "engine/screen.h"
 #include "ui/easy_duck.h"
 
 namespace app {
@@ -36,7 +38,7 @@ void GestureHelper::SampleTouch() {
 }
 
 void GestureHelper::SampleMouse() {
-  const engine::Input& input = engine::Player::Current().input;
+  const engine::Input& input = engine::Part<engine::Input>();
   if (input.WentUp(engine::Key::MouseLeft)) Restart();
   else if (input.IsHeld(engine::Key::MouseLeft)) AddPoint({input.mousePosition.x, input.mousePosition.y});
 }
@@ -59,7 +61,7 @@ bool GestureHelper::isGestureDone() {
     }
     before = way;
   }
-  const engine::Screen& screen = engine::Player::Current().screen;
+  const engine::Screen& screen = engine::Part<engine::Screen>();
   const int around = screen.width + screen.height;
   if (!(gestureLength > float(around / 4)) || !(gestureSum.Length() < float(around / 8))) return false;
   gestureDetector.clear();

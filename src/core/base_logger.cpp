@@ -401,7 +401,7 @@ void BaseLogger::Init() {
   }
   // Only the main thread may touch the console's listeners.
   if (Console::IsMainThread()) Hook();
-  else engine::Player::Current().Post(&Hook);
+  else engine::Player::Post(&Hook);
 }
 
 void BaseLogger::Hook() {

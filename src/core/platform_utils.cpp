@@ -6,7 +6,10 @@
 
 #include "core/format.h"
 #include "core/primitive_extensions.h"
+#include "engine/device.h"
+#include "engine/parts.h"
 #include "engine/player.h"
+#include "engine/screen.h"
 
 namespace core {
 
@@ -22,7 +25,7 @@ FieldPointer At(T& value) { return {&value, typeid(T)}; }
 FieldPointer StaticProperty(std::string_view typeName, std::string_view propertyName) {
   using Properties = std::map<std::string_view, FieldPointer>;
   Player& player = Player::Current();
-  engine::QualitySettings& quality = player.quality;
+  engine::QualitySettings& quality = engine::Part<engine::QualitySettings>();
   Properties properties;
   if (typeName == "QualitySettings")
     properties = {{"skinWeights", At(quality.skinWeights)},
@@ -32,7 +35,7 @@ FieldPointer StaticProperty(std::string_view typeName, std::string_view property
                   {"antiAliasing", At(quality.antiAliasing)},
                   {"maximumShaderLod", At(quality.maximumShaderLod)}};
   else if (typeName == "Screen")
-    properties = {{"targetFrameRate", At(player.screen.targetFrameRate)}};
+    properties = {{"targetFrameRate", At(engine::Part<engine::Screen>().targetFrameRate)}};
   else if (typeName == "Time")
     properties = {{"timeScale", At(player.clock.timeScale)}, {"fixedDeltaTime", At(player.clock.fixedDeltaTime)}};
   else
@@ -123,15 +126,15 @@ std::string TextOf(const FieldPointer& field) {
 }  // namespace
 
 void PlatformUtils::SetResolution(int width, int height) {
-  SetResolution(width, height, Player::Current().screen.fullScreen);
+  SetResolution(width, height, engine::Part<engine::Screen>().fullScreen);
 }
 void PlatformUtils::SetResolution(int width, int height, bool fullscreen) {
-  Player::Current().screen.SetResolution(width, height, fullscreen);
+  engine::Part<engine::Screen>().SetResolution(width, height, fullscreen);
 }
-void PlatformUtils::SetFPS(int fps) { Player::Current().screen.targetFrameRate = fps; }
+void PlatformUtils::SetFPS(int fps) { engine::Part<engine::Screen>().targetFrameRate = fps; }
 
 bool PlatformUtils::HasMicrophonePermission() {
-  return Player::Current().device.permissions.contains("android.permission.RECORD_AUDIO");
+  return engine::Part<engine::Device>().permissions.contains("android.permission.RECORD_AUDIO");
 }
 
 std::optional<std::string> PlatformUtils::ProcTask(std::string_view taskName, const std::optional<std::string>& taskParam,
@@ -145,7 +148,7 @@ std::optional<std::string> PlatformUtils::ProcTask(std::string_view taskName, co
   };
 
   if (taskName == "GetSystemInfo") {
-    const auto& facts = Player::Current().device.facts;
+    const auto& facts = engine::Part<engine::Device>().facts;
     const auto fact = facts.find(param);
     return fact == facts.end() ? std::nullopt : std::optional(fact->second);
   }

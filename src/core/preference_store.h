@@ -4,7 +4,8 @@
 #include <string>
 #include <string_view>
 
-#include "engine/player.h"
+#include "engine/parts.h"
+#include "engine/preferences.h"
 
 namespace core {
 
@@ -24,7 +25,7 @@ class PreferenceStore {
   static void Save() { Store().Save(); }
 
  private:
-  static engine::Preferences& Store() { return engine::Player::Current().preferences; }
+  static engine::Preferences& Store() { return engine::Part<engine::Preferences>(); }
 };
 
 }  // namespace core

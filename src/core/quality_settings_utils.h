@@ -1,7 +1,8 @@
 // The engine's quality settings for game code and scripts, which choose them by the strength of the device.
 #pragma once
 
-#include "engine/player.h"
+#include "engine/parts.h"
+#include "engine/screen.h"
 
 namespace core {
 
@@ -20,7 +21,7 @@ class QualitySettingsUtils {
   static void SetRenderPipeline(engine::Object* value) { Settings().renderPipeline = value; }
 
  private:
-  static engine::QualitySettings& Settings() { return engine::Player::Current().quality; }
+  static engine::QualitySettings& Settings() { return engine::Part<engine::QualitySettings>(); }
 };
 
 }  // namespace core

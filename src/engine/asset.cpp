@@ -6,6 +6,7 @@
 #include "engine/animation/particle_system.h"
 #include "engine/asset_bundle.h"
 #include "engine/graphics/camera.h"
+#include "engine/parts.h"
 #include "engine/player.h"
 #include "engine/prefab.h"
 #include "engine/ui/font.h"
@@ -38,7 +39,7 @@ bool Texture::Read(const Json& fields, const Blob& data) {
 }
 
 Shader* Shader::Find(std::string_view name) {
-  const auto& assets = Player::Current().assets._assets;
+  const auto& assets = Part<Assets>()._assets;
   for (auto asset = assets.rbegin(); asset != assets.rend(); ++asset)
     if (auto* shader = dynamic_cast<Shader*>(asset->second.get()); shader && shader->Name() == name) return shader;
   return nullptr;
@@ -54,7 +55,10 @@ void Assets::RegisterComponents() {
   ComponentType::Register<RectTransform>("RectTransform");
 }
 
-Assets::~Assets() = default;
+Assets::~Assets() {
+  _bundles.clear();
+  _assets.clear();
+}
 
 std::map<std::string, Assets::Maker, std::less<>>& Assets::Kinds() {
   static std::map<std::string, Maker, std::less<>> kinds = [] {
@@ -71,7 +75,7 @@ std::map<std::string, Assets::Maker, std::less<>>& Assets::Kinds() {
 
 void Assets::Adopt(std::unique_ptr<Asset> asset) {
   const int id = asset->Served().InstanceId();
-  Player::Current().assets._assets.emplace(id, std::move(asset));
+  Part<Assets>()._assets.emplace(id, std::move(asset));
 }
 
 std::unique_ptr<Asset> Assets::Take(Object& served) {
@@ -81,15 +85,10 @@ std::unique_ptr<Asset> Assets::Take(Object& served) {
   return std::move(node.mapped());
 }
 
-void Assets::Clear() {
-  _bundles.clear();
-  _assets.clear();
-}
-
 AsyncOperationPtr Assets::UnloadUnused() {
   struct Unload final : AsyncOperation {
     bool Poll() override {
-      Player::Current().assets.FreeUnused();
+      Part<Assets>().FreeUnused();
       return true;
     }
   };

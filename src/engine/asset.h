@@ -173,7 +173,6 @@ class Assets {
  private:
   friend class AssetBundle;
   friend class GameObject;
-  friend class Player;
   friend class Shader;
   using Maker = std::unique_ptr<Asset> (*)();
 
@@ -182,7 +181,6 @@ class Assets {
   // Ends the asset for every holder and hands over its memory; null for what is no asset.
   std::unique_ptr<Asset> Take(Object& served);
   void FreeUnused();
-  void Clear();
 
   std::map<int, std::unique_ptr<Asset>> _assets;  // by the instance id of what they serve, so in order of creation
   std::multimap<std::string, std::unique_ptr<AssetBundle>, std::less<>> _bundles;  // open ones, by id, newest last

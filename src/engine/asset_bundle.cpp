@@ -6,7 +6,9 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "engine/asset.h"
 #include "engine/byte_reader.h"
+#include "engine/parts.h"
 #include "engine/player.h"
 
 namespace engine {
@@ -77,7 +79,7 @@ class AssetBundle::References final : public RefCodec {
  private:
   AssetBundle* Bundle(const std::optional<std::string_view>& id) {
     if (!id || *id == _bundle._id) return &_bundle;
-    const auto& bundles = Player::Current().assets._bundles;
+    const auto& bundles = Part<Assets>()._bundles;
     const auto after = bundles.upper_bound(*id);  // the newest of the same id stands last
     return after != bundles.begin() && std::prev(after)->first == *id ? std::prev(after)->second.get() : nullptr;
   }
@@ -127,7 +129,7 @@ AssetBundle* AssetBundle::Open(File file) {
   bundle->_file = std::move(file);
   if (!bundle->ReadList()) return nullptr;
   bundle->SetName(bundle->_id);
-  return Player::Current().assets._bundles.emplace(bundle->_id, std::move(bundle))->second.get();
+  return Part<Assets>()._bundles.emplace(bundle->_id, std::move(bundle))->second.get();
 }
 
 std::shared_ptr<BundleRequest> AssetBundle::OpenAsync(std::filesystem::path file) {
@@ -249,7 +251,7 @@ std::shared_ptr<AssetRequest> AssetBundle::LoadAllAsync(Filter wanted) {
 }
 
 void AssetBundle::Unload(bool withObjects) {
-  auto& bundles = Player::Current().assets._bundles;
+  auto& bundles = Part<Assets>()._bundles;
   auto [at, last] = bundles.equal_range(_id);
   while (at != last && at->second.get() != this) ++at;
   if (at == last) return;

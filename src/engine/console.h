@@ -32,6 +32,11 @@ class Console {
     }
   }
 
+  static void GuardEach(const CallbackList<void()>& list) {
+    if (const auto calls = list.Snapshot())
+      for (const auto& call : *calls) Guard(call);
+  }
+
   // Text, stack trace, type; called on the main thread only. What a listener prints is written, but not told again.
   static CallbackList<void(const std::string&, const std::string&, LogType)> received;
 

@@ -5,7 +5,7 @@
 namespace engine {
 
 void Device::RequestPermission(std::string permission, Callback<void(bool)> answer) {
-  Player::Current().Post([this, permission = std::move(permission), answer = std::move(answer)] {
+  Player::Post([this, permission = std::move(permission), answer = std::move(answer)] {
     if (userAgrees) permissions.insert(permission);
     answer(permissions.contains(permission));
   });

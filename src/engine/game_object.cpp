@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "engine/asset.h"
 #include "engine/console.h"
+#include "engine/parts.h"
 #include "engine/player.h"
 
 namespace engine {
@@ -171,7 +173,7 @@ void GameObject::DestroyNow(Object* object) {
     if (whole->_dying) return;
     whole->End();
     if (auto owned = whole->_transform->Detach()) graveyard.push_back(std::move(owned));
-    else if (auto prefab = Player::Current().assets.Take(*whole)) graveyard.push_back(std::move(prefab));
+    else if (auto prefab = Part<Assets>().Take(*whole)) graveyard.push_back(std::move(prefab));
   } else if (auto* component = dynamic_cast<Component*>(object)) {
     GameObject& owner = component->Owner();
     if (component == owner._transform || component->_dying || owner._dying) return;
@@ -181,7 +183,7 @@ void GameObject::DestroyNow(Object* object) {
     const auto found = std::ranges::find(owner._components, component, &std::unique_ptr<Component>::get);
     graveyard.push_back(std::move(*found));
     owner._components.erase(found);
-  } else if (auto asset = Player::Current().assets.Take(*object)) {
+  } else if (auto asset = Part<Assets>().Take(*object)) {
     graveyard.push_back(std::move(asset));
   }
 }

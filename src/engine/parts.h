@@ -5,6 +5,8 @@
 //    public:
 //     static Sounds& Instance() { return engine::Part<Sounds>(); }
 //   };
+//
+// One that may call any other, as scripts can, ends before all others: static constexpr bool EndsFirst = true;
 #pragma once
 
 #include <algorithm>
@@ -25,10 +27,10 @@ class Parts {
   template <class T>
   T& Get() {
     if (T* found = Find<T>()) return *found;
-    auto made = std::make_unique<Made<T>>(Place<T>());
-    T& part = made->part;
-    _places[made->place] = &part;
-    _made.push_back(std::move(made));
+    auto made = std::make_shared<T>();
+    T& part = *made;
+    _places[Place<T>()] = &part;
+    _made.push_back({Place<T>(), requires { T::EndsFirst; }, std::move(made)});
     return part;
   }
 
@@ -40,28 +42,27 @@ class Parts {
     return static_cast<T*>(_places[place]);
   }
 
-  // Ends one before its time; the next use makes a new one.
+  // Ends one before its time; the next use makes a new one. Whoever runs inside it may hold it by `shared_from_this`.
   template <class T>
   void Drop() {
-    const auto found = std::ranges::find(_made, Place<T>(), &AnyMade::place);
+    const auto found = std::ranges::find(_made, Place<T>(), &Made::place);
     if (found != _made.end()) End(found);
   }
 
   // A part that another one needs in its last moments is made once more, and goes too.
-  void Clear() { while (!_made.empty()) End(std::prev(_made.end())); }
+  void Clear() {
+    while (!_made.empty()) {
+      const auto first = std::ranges::find(_made, true, &Made::endsFirst);
+      End(first == _made.end() ? std::prev(first) : first);
+    }
+  }
 
  private:
-  struct AnyMade {
-    explicit AnyMade(size_t at) : place(at) {}
-    virtual ~AnyMade() = default;
-    const size_t place;
+  struct Made {
+    size_t place;
+    bool endsFirst;
+    std::shared_ptr<void> part;
   };
-  template <class T>
-  struct Made final : AnyMade {
-    using AnyMade::AnyMade;
-    T part;
-  };
-  using List = std::vector<std::unique_ptr<AnyMade>>;
 
   static size_t NextPlace() {
     static size_t count = 0;
@@ -74,15 +75,14 @@ class Parts {
   }
 
   // It can still be found while its destructor runs.
-  void End(List::iterator which) {
-    std::unique_ptr<AnyMade> ending = std::move(*which);
+  void End(std::vector<Made>::iterator which) {
+    Made ending = std::move(*which);
     _made.erase(which);
-    const size_t place = ending->place;
-    ending.reset();
-    _places[place] = nullptr;
+    ending.part.reset();
+    _places[ending.place] = nullptr;
   }
 
-  List _made;  // in order
+  std::vector<Made> _made;  // in order
   std::vector<void*> _places;
 };
 

@@ -6,15 +6,22 @@
 #include <chrono>
 #include <ctime>
 
+#include "engine/animation/tween.h"
+#include "engine/asset.h"
 #include "engine/console.h"
+#include "engine/input.h"
+#include "engine/profiler.h"
+#include "engine/ui/gui.h"
 
 namespace engine {
 
 static std::atomic<Player*> current = nullptr;  // worker threads ask for paths and times
+static std::atomic<std::shared_ptr<Mailbox>> currentMailbox;
 
-Player::Player(PlayerOptions given) : preferences(given.persistentPath / "preferences.json"), options(std::move(given)) {
+Player::Player(PlayerOptions given) : options(std::move(given)) {
   assert(!current && "one player at a time");
   current = this;
+  currentMailbox = mailbox;
   Console::ClaimMainThread();
   using namespace std::chrono;
   clock.SetUtcMicroseconds(duration_cast<microseconds>(system_clock::now().time_since_epoch()).count());
@@ -22,15 +29,19 @@ Player::Player(PlayerOptions given) : preferences(given.persistentPath / "prefer
   std::tm local{};
   localtime_r(&now, &local);
   clock.utcOffsetMinutes = int(local.tm_gmtoff / 60);
+  parts.Get<Assets>();  // first, so that it ends last
 }
 
 Player::~Player() {
+  currentMailbox = std::shared_ptr<Mailbox>();
+  mailbox->Close();
   scenes.EndAll();
   routines.StopAll();
   parts.Clear();
+  routines.StopAll();  // those that services began in their last moments
   scenes.Clear();
   _graveyard.clear();
-  assets.Clear();
+  parts.Clear();
   current = nullptr;
 }
 
@@ -72,12 +83,7 @@ void Player::StartPending() {
 void Player::Frame(float seconds) {
   clock.Advance(seconds);
 
-  std::vector<std::function<void()>> posted;
-  {
-    std::lock_guard lock(_postLock);
-    posted.swap(_posted);
-  }
-  for (const auto& call : posted) Console::Guard(call);
+  for (const auto& call : mailbox->Take()) Console::Guard(call);
 
   for (size_t i = 0, count = _operations.size(); i < count; ++i)
     Console::Guard([operation = _operations[i]] { operation->Step(); });
@@ -87,20 +93,21 @@ void Player::Frame(float seconds) {
   while (clock.fixedDeltaTime > 0 && _fixedTime + clock.fixedDeltaTime <= clock.Time()) {
     _fixedTime += clock.fixedDeltaTime;
     Call(_fixedSteps, &Component::OnFixedStep);
+    Console::GuardEach(afterFixedStep);
   }
   StartPending();
   Call(_frameSteps, &Component::OnFrame);
   routines.RunFrame();
-  tweens.Advance(clock.Time());
-  Console::Guard(animation);
+  if (Tweens* tweens = parts.Find<Tweens>()) tweens->Advance(clock.Time());
+  Console::GuardEach(animation);
   Call(_lateSteps, &Component::OnLateFrame);
   DestroyPending();
-  gui.BeginFrame();
-  Console::Guard(rendering);
-  profiler.EndFrame();
+  if (Gui* gui = parts.Find<Gui>()) gui->BeginFrame();
+  Console::GuardEach(rendering);
+  if (Profiler* profiler = parts.Find<Profiler>()) profiler->EndFrame();
   routines.RunEndOfFrame();
   DestroyPending();
-  input.EndFrame();
+  if (Input* input = parts.Find<Input>()) input->EndFrame();
   DropStopped();
   const auto dead = std::exchange(_graveyard, {});
 }
@@ -111,8 +118,7 @@ void Player::DestroyPending() {
 }
 
 void Player::Post(std::function<void()> call) {
-  std::lock_guard lock(_postLock);
-  _posted.push_back(std::move(call));
+  if (const auto receiver = currentMailbox.load()) receiver->Post(std::move(call));
 }
 
 void Player::Run(AsyncOperationPtr operation) { _operations.push_back(std::move(operation)); }

@@ -1,32 +1,24 @@
 // The player beneath the system. It owns the scenes, the clock and the routines, and `Frame` is the only way time
 // passes. One player exists at a time; `Player::Current()` reaches it.
 //
-// A frame: calls posted by other threads, asynchronous operations, starts, fixed steps, frame steps, routines,
-// tweens and animation, after-frame steps, end-of-frame destruction, rendering, routines that wait for the end of the frame.
+// A frame: calls posted by other threads, asynchronous operations, starts, fixed steps with what follows each, frame
+// steps, routines, tweens and animation, after-frame steps, end-of-frame destruction, rendering, routines that wait for the
+// end of the frame.
 #pragma once
 
 #include <filesystem>
 #include <functional>
-#include <map>
 #include <memory>
-#include <mutex>
-#include <string>
+#include <string_view>
 #include <vector>
 
-#include "engine/animation/tween.h"
-#include "engine/asset.h"
+#include "engine/background.h"
+#include "engine/callback.h"
 #include "engine/clock.h"
-#include "engine/device.h"
 #include "engine/game_object.h"
-#include "engine/input.h"
-#include "engine/layers.h"
 #include "engine/parts.h"
-#include "engine/preferences.h"
-#include "engine/profiler.h"
 #include "engine/routine.h"
 #include "engine/scene.h"
-#include "engine/screen.h"
-#include "engine/ui/gui.h"
 
 namespace engine {
 
@@ -47,27 +39,20 @@ class Player {
 
   void Frame(float seconds);
 
+  const PlayerOptions options;
   Clock clock;
   Scenes scenes;
   RoutineScheduler routines;
-  Tweens tweens;
-  Preferences preferences;
-  Assets assets;
-  Gui gui;
-  Screen screen;
-  QualitySettings quality;
-  Input input;
-  Device device;
-  Layers layers;
-  Profiler profiler;
+  // All else: `Part<Screen>()`, `Part<Input>()` ...
   Parts parts;
-  const PlayerOptions options;
 
   // Extra work at fixed places of the frame, for the engine's own parts.
-  CallbackList<void()> animation, rendering;
+  CallbackList<void()> afterFixedStep, animation, rendering;
 
-  // From any thread: runs on the main thread at the start of the next frame, in order.
-  void Post(std::function<void()> call);
+  // From any thread: runs on the main thread at the start of the next frame, in order. The call may hold no Ref. Without a
+  // player it is dropped; a thread that may outlive its player posts into the player's `mailbox`.
+  static void Post(std::function<void()> call);
+  const std::shared_ptr<Mailbox> mailbox = std::make_shared<Mailbox>();
   // Polls the operation each frame until it ends.
   void Run(AsyncOperationPtr operation);
 
@@ -110,9 +95,6 @@ class Player {
   std::vector<AsyncOperationPtr> _operations;
   double _fixedTime = 0;
   bool _hasQuit = false, _someStopped = false;
-
-  std::mutex _postLock;
-  std::vector<std::function<void()>> _posted;
 };
 
 }  // namespace engine

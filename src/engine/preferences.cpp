@@ -3,8 +3,11 @@
 #include "engine/console.h"
 #include "engine/file_io.h"
 #include "engine/json.h"
+#include "engine/player.h"
 
 namespace engine {
+
+Preferences::Preferences() : Preferences(Player::Current().options.persistentPath / "preferences.json") {}
 
 Preferences::Preferences(std::filesystem::path file) : _file(std::move(file)) {
   const auto text = ReadFile(_file);

@@ -11,6 +11,8 @@ namespace engine {
 
 class Preferences {
  public:
+  // The player's own, in its persistent folder: `Part<Preferences>()`.
+  Preferences();
   explicit Preferences(std::filesystem::path file);
   ~Preferences() { Save(); }
 

@@ -4,9 +4,8 @@
 
 #include <memory>
 #include <stdexcept>
-#include <thread>
 
-#include "engine/player.h"
+#include "engine/background.h"
 
 namespace net {
 
@@ -22,23 +21,16 @@ std::vector<IpAddress> HostLookup::AskSystem(const std::string& host) {
 }
 
 void HostLookup::Find(const std::string& host, std::function<void(const Answer&)> done) const {
-  const auto answer = [done = std::move(done)](Answer found) {
-    if (engine::Player::Exists()) engine::Player::Current().Post([done, found = std::move(found)] { done(found); });
+  const auto ask = [host, resolve = resolve] {
+    Answer found;
+    try {
+      found.addresses = resolve(host);
+    } catch (const std::exception& failure) {
+      found.error = failure.what();
+    }
+    return found;
   };
-  try {
-    // Nobody waits for this thread: the system may take half a minute over a name, and can't be interrupted.
-    std::thread([host, resolve = resolve, answer] {
-      Answer found;
-      try {
-        found.addresses = resolve(host);
-      } catch (const std::exception& failure) {
-        found.error = failure.what();
-      }
-      answer(std::move(found));
-    }).detach();
-  } catch (const std::system_error& failure) {
-    answer({.error = failure.what()});
-  }
+  engine::InBackground(ask, std::move(done));
 }
 
 }  // namespace net

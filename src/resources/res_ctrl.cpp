@@ -5,6 +5,7 @@
 #include "core/files/path_utils.h"
 #include "core/game_logger.h"
 #include "core/script/lua_script_mgr.h"
+#include "engine/asset.h"
 #include "engine/player.h"
 #include "resources/extra_res_variant_util.h"
 #include "resources/queued/res_cache_pool.h"

@@ -3,7 +3,8 @@
 
 #include <memory>
 
-#include "engine/player.h"
+#include "engine/input.h"
+#include "engine/parts.h"
 
 namespace ui {
 
@@ -22,7 +23,7 @@ class EasyDuck {
 
  private:
   EasyDuck() = default;
-  static const std::vector<engine::Touch>& Touches() { return engine::Player::Current().input.touches; }
+  static const std::vector<engine::Touch>& Touches() { return engine::Part<engine::Input>().touches; }
   inline static std::unique_ptr<EasyDuck> _instance;
 };
 

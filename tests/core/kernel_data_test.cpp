@@ -1,5 +1,6 @@
 #include "core/kernel_data.h"
 
+#include "engine/asset.h"
 #include "support/scripted_game.h"
 
 using namespace core;
@@ -45,9 +46,9 @@ TEST_F(KernelDataTest, ServesScripts) {
   game.Scripts().DoString<lua::Function>("return function(font) K.font = font end").Call(&font);
   EXPECT_EQ(game.Eval("K.font ~= nil, K.blod_font"), "true nil");
   EXPECT_EQ(KernelData::font, &font);
-  const size_t assets = game.player.assets.Count();
+  const size_t assets = engine::Part<engine::Assets>().Count();
   game.Run("K.ReleaseFontAsset() K.ReleaseFontAsset()");
-  EXPECT_EQ(game.player.assets.Count(), assets - 1);
+  EXPECT_EQ(engine::Part<engine::Assets>().Count(), assets - 1);
   EXPECT_EQ(game.Eval("K.font"), "nil");
 }
 

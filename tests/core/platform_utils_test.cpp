@@ -4,6 +4,8 @@
 #include "core/quality_settings_utils.h"
 #include "core/scene/auto_rotate.h"
 #include "core/scene/shader_utils.h"
+#include "engine/device.h"
+#include "engine/screen.h"
 #include "support/scripted_game.h"
 
 using namespace core;
@@ -27,22 +29,22 @@ struct Platform : testing::Test {
 
 TEST_F(Platform, TellsAndSetsWhatScriptsNeed) {
   Expect({{"P.GetPlatform(), P.GetPixelRatio(), P.IsMobileBrowser(), P.HasMicrophonePermission()", "android 1 false false"}});
-  game.player.device.permissions.insert("android.permission.RECORD_AUDIO");
-  game.player.screen.fullScreen = false;
+  engine::Part<engine::Device>().permissions.insert("android.permission.RECORD_AUDIO");
+  engine::Part<engine::Screen>().fullScreen = false;
   Expect({{"P.HasMicrophonePermission()", "true"}});
   game.Run("P.SetResolution(720, 1600)  P.SetFPS(30)  P.SetPixelRatio(2)");
-  EXPECT_EQ(game.player.screen.width, 720);
-  EXPECT_FALSE(game.player.screen.fullScreen);
-  EXPECT_EQ(game.player.screen.targetFrameRate, 30);
+  EXPECT_EQ(engine::Part<engine::Screen>().width, 720);
+  EXPECT_FALSE(engine::Part<engine::Screen>().fullScreen);
+  EXPECT_EQ(engine::Part<engine::Screen>().targetFrameRate, 30);
   game.Run("P.SetResolution(1080, 2400, true)");
-  EXPECT_TRUE(game.player.screen.fullScreen);
+  EXPECT_TRUE(engine::Part<engine::Screen>().fullScreen);
 }
 
 TEST_F(Platform, ReachesPropertiesByName) {
   auto& rotor = engine::GameObject::Create("rotor").AddComponent<AutoRotate>();
   Show("rotor", rotor);
   Show("object", rotor.Owner());
-  game.player.device.facts["deviceModel"] = "X1";
+  engine::Part<engine::Device>().facts["deviceModel"] = "X1";
   game.Run("t = {}");
   Expect({
       {"P.ProcTask('GetSystemInfo', 'deviceModel'), P.ProcTask('GetSystemInfo', 'colour')", "X1 nil"},
@@ -64,7 +66,7 @@ TEST_F(Platform, ReachesPropertiesByName) {
       {"P.ProcTask('GetInstancePropertyValue', 'speed', nil)", "missing argument: obj"},
   });
   EXPECT_EQ(rotor.speed, 90);
-  EXPECT_EQ(game.player.quality.antiAliasing, 4);
+  EXPECT_EQ(engine::Part<engine::QualitySettings>().antiAliasing, 4);
   engine::GameObject::DestroyNow(&rotor.Owner());
   Expect({{"P.ProcTask('GetInstancePropertyValue', 'speed', rotor)", "missing argument: obj"}});
 }
@@ -93,7 +95,7 @@ TEST_F(Platform, HandsOutQualityAndShaders) {
   auto& pipeline = engine::Assets::Create<engine::TextAsset>("pipeline");
   Show("pipeline", pipeline);
   game.Run("Q.SetSkinWeight(2)  Q.SetAnisotropicFiltering(0)  Q.SetTextureQuality(1)  Q.lodBias = 0.7  Q.antiAliasing = 2  Q.renderPipeline = pipeline");
-  const auto& quality = game.player.quality;
+  const auto& quality = engine::Part<engine::QualitySettings>();
   EXPECT_EQ(quality.skinWeights * 100 + quality.anisotropicFiltering * 10 + quality.textureMipmapLimit, 201);
   EXPECT_EQ(quality.lodBias, 0.7f);
   EXPECT_EQ(quality.antiAliasing, 2);
@@ -112,11 +114,11 @@ TEST_F(Platform, HandsOutQualityAndShaders) {
 TEST_F(Platform, AsksTheUserForPermission) {
   game.Run("U = GameEngine.Utils.PermissionUtils  answers = {}");
   const auto ask = "U.RequestUserPermission('camera', function(yes) answers[#answers + 1] = tostring(yes) end)";
-  game.player.device.userAgrees = false;
+  engine::Part<engine::Device>().userAgrees = false;
   game.Run(ask);
   Expect({{"#answers, U.HasUserPermission('camera'), U.New() ~= nil", "0 false true"}});
   game.Frames(1);
-  game.player.device.userAgrees = true;
+  engine::Part<engine::Device>().userAgrees = true;
   game.Run(ask);
   game.Run("U.RequestUserPermission('microphone', nil)");
   game.Frames(1);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/asset.h"
 #include "engine/bundle_writer.h"
 #include "engine/file_io.h"
 #include "engine/prefab.h"
@@ -154,7 +155,7 @@ TEST_F(Bundles, ALongCircleOfReferencesLoads) {
   bundle.Unload(false);
   Assets::UnloadUnused();
   game.Frames(1);
-  EXPECT_EQ(game.player.assets.Count(), 0u);
+  EXPECT_EQ(Part<Assets>().Count(), 0u);
 }
 
 TEST_F(Bundles, LaterKindsNeedOnlyAFieldList) {
@@ -234,7 +235,7 @@ TEST_F(Bundles, ADestroyedAssetIsMissingAndLoadsAnew) {
     GameObject::Destroy(bundle.Load(name));
     game.Frames(1);
   }
-  EXPECT_EQ(game.player.assets.Count(), 0u);
+  EXPECT_EQ(Part<Assets>().Count(), 0u);
 }
 
 TEST_F(Bundles, UnusedAssetsGoAndUsedOnesStay) {
@@ -255,7 +256,7 @@ TEST_F(Bundles, UnusedAssetsGoAndUsedOnesStay) {
     EXPECT_FALSE(done->IsDone());
     game.Frames(1);
     EXPECT_TRUE(done->IsDone());
-    return game.player.assets.Count();
+    return Part<Assets>().Count();
   };
 
   EXPECT_EQ(unload(), 4u);  // the open bundle serves them

@@ -1,11 +1,15 @@
 // The settable stand-ins for what surrounds the game: input, screen, layers, permissions.
+#include "engine/device.h"
+#include "engine/input.h"
+#include "engine/layers.h"
+#include "engine/screen.h"
 #include "support/game_fixture.h"
 
 using namespace engine;
 
 TEST(Input, KeysGoDownAndUpForOneFrame) {
   GameFixture game;
-  Input& input = game.player.input;
+  Input& input = Part<Input>();
   std::string seen;
   game.player.animation.Add([&] {
     seen += input.WentDown(Key::W) ? 'd' : '-';
@@ -27,7 +31,7 @@ TEST(Input, KeysGoDownAndUpForOneFrame) {
 
 TEST(Input, TouchesRestUntilMovedAndLeaveAfterTheirEnd) {
   GameFixture game;
-  std::vector<Touch>& touches = game.player.input.touches;
+  std::vector<Touch>& touches = Part<Input>().touches;
   touches = {{.fingerId = 3, .position = {1, 2}}, {.fingerId = 4}};
   game.Frames(1);
   ASSERT_EQ(touches.size(), 2u);
@@ -58,7 +62,7 @@ TEST(Layers, AreFoundByName) {
 
 TEST(Device, PermissionsAreAnsweredInTheNextFrame) {
   GameFixture game;
-  Device& device = game.player.device;
+  Device& device = Part<Device>();
   std::string answers;
   const Callback<void(bool)> answer = [&](bool granted) { answers += granted ? "yes " : "no "; };
   device.userAgrees = false;

@@ -17,6 +17,7 @@ struct LifeCycle : testing::Test {
 
 TEST_F(LifeCycle, FollowsOneOrder) {
   GameObject& object = GameObject::Create("door");
+  game.player.afterFixedStep.Add([&] { events.push_back("after fixed"); });
   game.player.animation.Add([&] { events.push_back("animation"); });
   game.player.rendering.Add([&] { events.push_back("rendering"); });
   Probe& probe = Add(object);
@@ -28,7 +29,7 @@ TEST_F(LifeCycle, FollowsOneOrder) {
     events.push_back("end of frame");
   });
   game.Frames(1, 0.04f);
-  EXPECT_EQ(Taken(), (Events{"start", "fixed", "fixed", "frame", "routine", "animation", "late", "rendering",
+  EXPECT_EQ(Taken(), (Events{"start", "fixed", "after fixed", "fixed", "after fixed", "frame", "routine", "animation", "late", "rendering",
                              "end of frame"}));
   GameObject::Destroy(&object);
   game.Frames(1, 0);
@@ -172,6 +173,16 @@ TEST_F(LifeCycle, AFaultInOneHookCostsNoOneElseTheirFrame) {
   game.Frames(1, 0);
   EXPECT_EQ(Taken(), (Events{"1 frame", "2 frame", "1 late", "2 late"}));
   EXPECT_EQ(game.console.Lines(), (std::vector<ConsoleRecorder::Line>{{LogType::Exception, "out of order"}}));
+}
+
+TEST_F(LifeCycle, AFaultInOneExtraCallCostsNoOtherItsTurn) {
+  for (CallbackList<void()>* list : {&game.player.afterFixedStep, &game.player.animation, &game.player.rendering}) {
+    list->Add([] { throw std::runtime_error("stuck"); });
+    list->Add([&] { events.push_back("next"); });
+  }
+  game.Frames(1, 0.02f);
+  EXPECT_EQ(Taken(), (Events{"next", "next", "next"}));
+  EXPECT_EQ(game.console.Errors(), (Events{"stuck", "stuck", "stuck"}));
 }
 
 TEST_F(LifeCycle, FixedStepsFollowScaledTime) {

@@ -219,7 +219,7 @@ TEST(SocketClient, ForgetsALookUpThatComesTooLate) {
   hold.unlock();
   game.UntilReal([&] { return answered == 2; });
   game.Frames(2);
-  EXPECT_TRUE(game.Hear(6).ends_with("s5,x,s2"));
+  EXPECT_TRUE(game.Hear(8).ends_with("s5,x,s2"));
   EXPECT_EQ(server.Clients(), 0);
 }
 

@@ -1,5 +1,6 @@
 // The queued loads. Nothing in the game feeds them, so the tests bring a feed of their own.
 #include "core/time_helper.h"
+#include "engine/asset.h"
 #include "resources/queued/do_task_dispatcher.h"
 #include "resources/res_depender.h"
 #include "support/resource_game.h"
@@ -184,7 +185,7 @@ TEST_F(QueuedLoads, SurviveTheReleaseOfTheManager) {
   ResManager::ReleaseInstance();
   Run();
   EXPECT_EQ(log, "");
-  EXPECT_EQ(game.player.assets.Count(), 0u) << "what came too late is freed";
+  EXPECT_EQ(engine::Part<engine::Assets>().Count(), 0u) << "what came too late is freed";
 }
 
 TEST_F(QueuedLoads, TheCacheIsSweptInSteps) {

@@ -1,13 +1,14 @@
 #include "core/scene/layer_type.h"
 
-#include "engine/player.h"
+#include "engine/layers.h"
+#include "engine/parts.h"
 
 namespace core {
 
 int32_t LayerType::GetLayerInt(std::string_view name) {
   auto known = layerNameToInt.find(name);
   if (known == layerNameToInt.end())
-    known = layerNameToInt.emplace(name, engine::Player::Current().layers.Find(name)).first;
+    known = layerNameToInt.emplace(name, engine::Part<engine::Layers>().Find(name)).first;
   return known->second;
 }
 

@@ -4,14 +4,15 @@
 
 #include "core/base_logger.h"
 #include "engine/console.h"
-#include "engine/player.h"
+#include "engine/parts.h"
+#include "engine/screen.h"
 
 namespace core {
 
 static constexpr float LayoutWidth = 1080, LayoutHeight = 2400, LayoutRatio = 0.45f;
 
 void ScreenResizeHelper::Init() {
-  const engine::Screen& screen = engine::Player::Current().screen;
+  const engine::Screen& screen = engine::Part<engine::Screen>();
   Store(screen.width, screen.height);
   if (!std::exchange(initOrigionSize, true)) {
     _origionWidth = _width;
@@ -21,12 +22,11 @@ void ScreenResizeHelper::Init() {
 }
 
 void ScreenResizeHelper::Update() {
-  const engine::Screen& screen = engine::Player::Current().screen;
+  const engine::Screen& screen = engine::Part<engine::Screen>();
   if (screen.width == _width && screen.height == _height) return;
   Store(screen.width, screen.height);
   // Nobody is told twice, so one fault must not keep the news from the others.
-  if (const auto callbacks = _onScreenResize.Snapshot())
-    for (const auto& callback : *callbacks) engine::Console::Guard(callback);
+  engine::Console::GuardEach(_onScreenResize);
 }
 
 void ScreenResizeHelper::Store(int width, int height) {

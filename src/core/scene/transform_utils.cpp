@@ -1,6 +1,8 @@
 #include "core/scene/transform_utils.h"
 
-#include "engine/player.h"
+#include "engine/animation/tween.h"
+#include "engine/game_object.h"
+#include "engine/parts.h"
 
 namespace core {
 
@@ -16,7 +18,7 @@ constexpr float Near = 1e-5f;
 
 // The callbacks hang on the tween that comes back.
 engine::TweenPtr Move(engine::Transform& node, Space space, float time, Vector3 end, int x_ease, int y_ease, int z_ease) {
-  Tweens& tweens = engine::Player::Current().tweens;
+  Tweens& tweens = engine::Part<engine::Tweens>();
   tweens.Kill(node);
   tweens.Move(node, space, &Vector3::x, end.x, time)->ease = x_ease;
   tweens.Move(node, space, &Vector3::z, end.z, time)->ease = z_ease;
@@ -76,7 +78,7 @@ void TransformUtils::TransformTweenMove3D(Node* node, float move_time, float end
 void TransformUtils::TransformTweenRotate3D(Node* node, float move_time, float end_x, float end_y, float end_z, int ease,
                                             EndLuaFunction onEndLuaFunc) {
   if (!node) return;
-  const auto turn = engine::Player::Current().tweens.Rotate(*node, Space::World, {end_x, end_y, end_z}, move_time);
+  const auto turn = engine::Part<engine::Tweens>().Rotate(*node, Space::World, {end_x, end_y, end_z}, move_time);
   turn->ease = ease;
   turn->completed = std::move(onEndLuaFunc);
 }

@@ -5,7 +5,8 @@
 #include "core/script/bindings.h"
 #include "core/script/script_paths.h"
 #include "engine/graphics/camera.h"
-#include "engine/player.h"
+#include "engine/input.h"
+#include "engine/parts.h"
 #include "engine/ui/rect_transform.h"
 
 namespace core {
@@ -49,7 +50,7 @@ bool ScreenPointToLocalPointInRectangleEx(const RectTransform& rect, const RectT
 }
 
 void GetMousePosition(const lua::Table& ret) {
-  const Vector3 position = engine::Player::Current().input.mousePosition;
+  const Vector3 position = engine::Part<engine::Input>().mousePosition;
   ret.Set("x", position.x);
   ret.Set("y", position.y);
   ret.Set("z", position.z);

@@ -1,7 +1,7 @@
-// Moves a value from where it stands to an end value over time, by an ease curve. `Player::tweens` holds the running
-// ones and advances them in each frame after the routines, where animation has its place, by scaled time.
+// Moves a value from where it stands to an end value over time, by an ease curve. `Tweens`, a part of the player, holds the
+// running ones and advances them in each frame after the routines, where animation has its place, by scaled time.
 //
-//   auto fall = player.tweens.Move(node, Space::Local, &Vector3::y, 0, 1.5f);
+//   auto fall = Part<Tweens>().Move(node, Space::Local, &Vector3::y, 0, 1.5f);
 //   fall->ease = 30;
 //   fall->completed = [] { ... };
 #pragma once

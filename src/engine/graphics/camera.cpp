@@ -1,11 +1,13 @@
 #include "engine/graphics/camera.h"
 
-#include "engine/player.h"
+#include "engine/parts.h"
+#include "engine/screen.h"
+#include "engine/transform.h"
 
 namespace engine {
 
 static Vector2 ScreenSize() {
-  const Screen& screen = Player::Current().screen;
+  const Screen& screen = Part<Screen>();
   return {float(screen.width), float(screen.height)};
 }
 

@@ -1,5 +1,6 @@
 #include "core/scene/screen_resize_helper.h"
 
+#include "engine/screen.h"
 #include "support/scripted_game.h"
 
 using namespace core;
@@ -11,7 +12,7 @@ namespace {
 struct ScreenResize : testing::Test {
   ScreenResize() { H::ResetForTests(); }
   ~ScreenResize() override { H::ResetForTests(); }
-  void Resize(int width, int height) { game.player.screen.SetResolution(width, height, true); }
+  void Resize(int width, int height) { engine::Part<engine::Screen>().SetResolution(width, height, true); }
   ScriptedGame game;
 };
 

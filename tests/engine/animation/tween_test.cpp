@@ -8,7 +8,7 @@ namespace {
 struct TweenTest : testing::Test {
   std::string told;
   GameFixture game;
-  Tweens& tweens = game.player.tweens;
+  Tweens& tweens = Part<Tweens>();
   Transform& node = GameObject::Create("node").GetTransform();
 
   // Linear, told by letters.

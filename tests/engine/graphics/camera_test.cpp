@@ -1,5 +1,6 @@
 #include "engine/graphics/camera.h"
 
+#include "engine/screen.h"
 #include "support/game_fixture.h"
 
 using namespace engine;
@@ -10,7 +11,7 @@ void ExpectNear(Vector3 a, Vector3 b) { EXPECT_LT((a - b).Length(), 2e-3f) << a.
 
 TEST(Camera, ConvertsBetweenWorldAndScreen) {
   GameFixture game;
-  game.player.screen.SetResolution(1000, 500, true);
+  Part<Screen>().SetResolution(1000, 500, true);
   auto& camera = GameObject::Create("camera").AddComponent<Camera>();
   camera.fieldOfView = 90;
   camera.GetTransform().localPosition = {10, 0, 0};

@@ -5,6 +5,7 @@
 #include "core/files/path_utils.h"
 #include "core/script/lua_script_mgr.h"
 #include "net/bindings.h"
+#include "net/http_request.h"
 #include "resources/bindings.h"
 #include "resources/res_ctrl.h"
 #include "update/bindings.h"
@@ -25,6 +26,7 @@ void ConnectServices() {
     const auto& urls = update::DriverConfig::urlList;
     return urls ? urls->updateUrl : std::string();
   };
+  net::HttpRequest::resourceUrl = &resources::ResCtrl::GetResUrl;
   resources::ResCtrl::protoDataSource = [] {
     const auto& bytes = PBFileManager::Instance().GetBytes();
     return bytes ? std::make_shared<lua::ByteArray>(lua::ByteArray{*bytes}) : nullptr;

@@ -5,6 +5,7 @@ namespace net {
 void BindNet(lua::Registry& registry) {
   BindSocketClient(registry);
   BindReports(registry);
+  BindHttpRequest(registry);
 }
 
 }  // namespace net

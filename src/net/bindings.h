@@ -9,5 +9,6 @@ void BindNet(lua::Registry& registry);
 
 void BindSocketClient(lua::Registry& registry);
 void BindReports(lua::Registry& registry);
+void BindHttpRequest(lua::Registry& registry);
 
 }  // namespace net

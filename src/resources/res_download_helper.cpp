@@ -2,6 +2,7 @@
 
 #include "core/game_logger.h"
 #include "engine/player.h"
+#include "net/transfer.h"
 #include "update/simple_downloader.h"
 
 namespace resources {
@@ -51,7 +52,7 @@ void ResDownloadHelper::DisposeUWR() {
 }
 
 std::string ResDownloadHelper::CreateURDownloadUrl(std::string_view url, std::string_view md5, int32_t svn) {
-  return update::SimpleDownloader::EscapeUri(update::SimpleDownloader::UVRFileUrl(url, md5, svn));
+  return net::EscapeUri(update::SimpleDownloader::UVRFileUrl(url, md5, svn));
 }
 
 }  // namespace resources

@@ -33,16 +33,4 @@ std::string SimpleDownloader::UVRFileUrl(std::string_view url, int32_t svn) {
   return versioned.insert(dot, number);
 }
 
-std::string SimpleDownloader::EscapeUri(std::string_view url) {
-  constexpr std::string_view digits = "0123456789ABCDEF", marks = "-._~:/?#[]@!$&'()*+,;=";
-  std::string escaped;
-  for (const char c : url) {
-    const auto byte = static_cast<unsigned char>(c);
-    const bool plain = (c >= '0' && c <= '9') || ((c | 0x20) >= 'a' && (c | 0x20) <= 'z') || marks.find(c) != marks.npos;
-    if (plain) escaped += c;
-    else escaped += {'%', digits[byte >> 4], digits[byte & 15]};
-  }
-  return escaped;
-}
-
 }  // namespace update

@@ -13,9 +13,6 @@ class SimpleDownloader {
   // "{0}" in the address becomes the MD5, and the build number goes before the extension: "a/b.ab" -> "a/b_12.ab".
   static std::string UVRFileUrl(std::string_view url, std::string_view md5, int32_t svn);
   static std::string UVRFileUrl(std::string_view url, int32_t svn);
-
-  // Escapes what can't stand in an address, and leaves what gives it its structure.
-  static std::string EscapeUri(std::string_view url);
 };
 
 }  // namespace update

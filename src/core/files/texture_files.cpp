@@ -5,6 +5,7 @@
 #include <typeinfo>
 
 #include "core/base_logger.h"
+#include "core/files/base64.h"
 #include "core/files/file_utils.h"
 #include "engine/asset.h"
 
@@ -57,12 +58,7 @@ bool FileUtils_ex::SaveTextureToCustomPath(const Texture& texture, const std::st
 }
 
 std::string FileUtils_ex::ConvertTextureToString(const Texture& texture, int32_t type) {
-  const std::string bytes = EncodeAs(texture, type, 80);
-  std::string text((bytes.size() + 2) / 3 * 4 + 1, '\0');  // room for the final zero
-  const int length = EVP_EncodeBlock(reinterpret_cast<uint8_t*>(text.data()),
-                                     reinterpret_cast<const uint8_t*>(bytes.data()), int(bytes.size()));
-  text.resize(size_t(length));
-  return text;
+  return ToBase64(EncodeAs(texture, type, 80));
 }
 
 std::string FileUtils_ex::ConvertTexture2DToString(const Texture& texture, int32_t type) {

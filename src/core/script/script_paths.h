@@ -49,6 +49,8 @@ inline constexpr const char* RectTransform = "Engine.RectTransform";
 inline constexpr const char* ParticleSystem = "Engine.ParticleSystem";
 inline constexpr const char* Shader = "Engine.Shader";
 inline constexpr const char* Sprite = "Engine.Sprite";
+inline constexpr const char* WebRequest = "Engine.WebRequest";
+inline constexpr const char* Routine = "Engine.Routine";
 inline constexpr const char* RawImage = "Engine.RawImage";
 
 }  // namespace core::paths

@@ -1,0 +1,157 @@
+#include "net/transfer.h"
+
+#include <random>
+
+#include "core/base_logger.h"
+#include "engine/player.h"
+#include "lua/value.h"
+
+namespace net {
+
+using core::BaseLogger;
+using engine::RequestResult;
+
+namespace {
+
+struct Kind {
+  const char *className, *verb, *noun;
+};
+constexpr Kind downloader{"SimpleDownloader", "download", "Download"}, uploader{"SimpleUploader", "upload", "Upload"};
+
+// What both kinds have in common.
+struct Chances {
+  Kind kind;
+  std::string url;
+  std::function<TransferRequest(int number)> make;  // may throw
+  float (engine::HttpRequest::*progress)() const;
+  TransferFinished onFinished;
+  TransferProgress onProgress;
+  TransferLimits limits;
+
+  template <class Callback, class... A>
+  void Call(const char* name, const Callback& callback, const A&... arguments) const {
+    std::string reason, trace;
+    try {
+      return callback(arguments...);
+    } catch (const lua::Error& failure) {
+      reason = failure.what();
+      trace = failure.traceback;
+    } catch (const std::exception& failure) {
+      reason = failure.what();
+    }
+    BaseLogger::Error("{0} on{1}{2} call error ({3})({4})({5})", kind.className, kind.noun, name, url, reason, trace);
+  }
+};
+
+engine::Routine Try(Chances chances) {
+  const engine::Clock& clock = engine::Player::Current().clock;
+  const Kind kind = chances.kind;
+  for (int number = 1;; ++number) {
+    TransferRequest request;
+    try {
+      request = chances.make(number);
+    } catch (const std::exception& failure) {
+      BaseLogger::Error("{0} exception during request creation ({1}): {2}", chances.kind.className, chances.url, failure);
+    }
+    if (request) {
+      request->Send();
+      double changed = clock.RealTime();
+      float last = 0;
+      for (;;) {
+        co_await engine::NextFrame{};
+        if (request->Result() != RequestResult::InProgress) break;
+        const float progress = ((*request).*chances.progress)();
+        chances.Call("Progress", chances.onProgress, progress);
+        if (std::exchange(last, progress) != progress) changed = clock.RealTime();
+        if (clock.RealTime() - changed < chances.limits.timeOutLimit) continue;
+        BaseLogger::Warning("[{0}]: {1} timeout ({2})", number, kind.verb, request->Url());
+        request->Abort();
+        break;
+      }
+    }
+    const bool good = request && request->Result() == RequestResult::Success;
+    if (good) BaseLogger::Info("{0}: {1} successful ({2})", number, kind.verb, request->Url());
+    else if (request) BaseLogger::Warning("[{0}] [{1}]: {2} failed ({3})-({4})", kind.className, number, kind.verb, request->Url(), request->Error());
+    const bool isLast = good || number >= chances.limits.MAX_RETRYTIME;
+    if (isLast) chances.Call("Finished", chances.onFinished, good, request);
+    if (request) request->Dispose();
+    if (isLast) co_return;
+    BaseLogger::Info("{0} wait begin", kind.noun);
+    co_await engine::Seconds{chances.limits.RETRY_WAITTIME};
+    BaseLogger::Info("{0} wait end", kind.noun);
+  }
+}
+
+}  // namespace
+
+engine::Routine Run(Download download) {
+  const auto make = [download](int number) {
+    std::string url = download.ignoreEscapeUri ? download.url : EscapeUri(download.url);
+    if (download.hasNewAddress) url += "?v=" + GetRandomVerStr();
+    BaseLogger::Info("[{0}]: begin download ({1})", number, url);
+    engine::HttpOptions options{.url = std::move(url)};
+    if (download.isFresh) {
+      const CacheControl& header = engine::Part<CacheControl>();
+      engine::SetHeader(options.headers, header.name, header.value);
+    }
+    for (const auto& [name, value] : download.headers) engine::SetHeader(options.headers, name, value);
+    if (download.form) {
+      options.method = engine::HttpMethod::Post;
+      options.body = download.form->Body();
+    }
+    return std::make_shared<engine::HttpRequest>(std::move(options));
+  };
+  return Try({downloader, download.url, make, &engine::HttpRequest::Progress, std::move(download.onFinished),
+              std::move(download.onProgress), download.limits});
+}
+
+engine::Routine Run(Upload upload) {
+  static constexpr const char* names[] = {"PUT", "POST_FORM", "POST_JSON"};
+  const char* const name = uint32_t(upload.method) < std::size(names) ? names[uint32_t(upload.method)] : nullptr;
+  if (!name) {
+    BaseLogger::Error("Unknown upload method: {0}", int32_t(upload.method));
+    upload.limits.MAX_RETRYTIME = 1;
+  }
+  const auto make = [upload, name](int number) -> TransferRequest {
+    if (!name) return nullptr;
+    engine::HttpOptions options{.url = EscapeUri(upload.url), .method = engine::HttpMethod::Post, .headers = upload.headers};
+    BaseLogger::Info("[{0}]: begin upload ({1}) - Method: {2}", number, options.url, name);
+    if (upload.method == UploadMethod::PUT) {
+      options.method = engine::HttpMethod::Put;
+      options.body.bytes = upload.data;
+    } else if (upload.method == UploadMethod::POST_JSON && !upload.jsonData.empty()) {
+      options.body = {upload.jsonData, "application/json"};
+    } else {
+      engine::HttpForm form;
+      if (upload.method == UploadMethod::POST_FORM) {
+        if (!upload.data.empty()) form.AddFile("file", upload.data, "uploaded_file");
+        for (const auto& [key, value] : upload.formData)
+          if (!key.empty()) form.Add(key, value);
+      }
+      options.body = form.Body();
+    }
+    return std::make_shared<engine::HttpRequest>(std::move(options));
+  };
+  return Try({uploader, upload.url, make, &engine::HttpRequest::UploadProgress, std::move(upload.onFinished),
+              std::move(upload.onProgress), upload.limits});
+}
+
+std::string GetRandomVerStr() {
+  std::random_device random;
+  const int64_t milliseconds = engine::Player::Current().clock.UtcMicroseconds() / 1000;
+  return std::to_string(milliseconds) + std::to_string(std::uniform_int_distribution(100000, 999999)(random));
+}
+
+std::string EscapeUri(std::string_view url) {
+  constexpr std::string_view digits = "0123456789ABCDEF", marks = "-._~:/?#[]@!$&'()*+,;=";
+  std::string escaped;
+  for (const char c : url) {
+    const auto byte = static_cast<unsigned char>(c);
+    const bool plain = (c >= '0' && c <= '9') || ((c | 0x20) >= 'a' && (c | 0x20) <= 'z') || marks.find(c) != marks.npos;
+    if (plain) escaped += c;
+    else escaped += {'%', digits[byte >> 4], digits[byte & 15]};
+  }
+  return escaped;
+}
+
+}  // namespace net

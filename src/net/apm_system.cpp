@@ -6,6 +6,7 @@
 #include "core/coroutine_helper.h"
 #include "core/files/file_utils.h"
 #include "core/game_logger.h"
+#include "engine/device.h"
 #include "engine/player.h"
 #include "net/apm_system_helper.h"
 #include "net/base_http_request.h"
@@ -19,7 +20,7 @@ namespace {
 int64_t CurrentSecond() { return int64_t(engine::Player::Current().clock.UnscaledTime()); }
 
 std::string Fact(std::string_view name) {
-  const auto& facts = engine::Player::Current().device.facts;
+  const auto& facts = engine::Part<engine::Device>().facts;
   const auto found = facts.find(name);
   return found == facts.end() ? std::string() : found->second;
 }

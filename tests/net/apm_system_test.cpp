@@ -1,6 +1,7 @@
 // Reports as the service receives them.
 #include "net/apm_system.h"
 
+#include "engine/device.h"
 #include "engine/web/http.h"
 #include "net/host_lookup.h"
 #include "net/net_game.h"
@@ -41,7 +42,7 @@ class ReportingGame : public NetGame {
 TEST(ApmSystem, PostsAForm) {
   ReportingGame game;
   game.player.clock.SetUtcMicroseconds(1'700'000'000'600'000);
-  game.player.device.facts["operatingSystemFamily"] = "Linux";
+  engine::Part<engine::Device>().facts["operatingSystemFamily"] = "Linux";
   ApmSystem::SetGameVersion("1.2.3");
   game.Run("Apm.SetServerID(7) Apm.SetUID('me') Apm.Send(9, 'a&b')");
   const auto first = game.Reports(1).at(0);

@@ -14,6 +14,8 @@ struct Screen {
   Rect safeArea{0, 0, 1080, 2400};     // free of notches and round corners
   bool fullScreen = true;
   int targetFrameRate = -1;            // -1 = the platform's own
+  static constexpr int NeverSleep = -1, SystemSleep = -2;
+  int sleepTimeout = SystemSleep;      // seconds without a touch, or one of these
 
   // The safe area keeps its share of the screen. A size without pixels changes nothing.
   void SetResolution(int newWidth, int newHeight, bool newFullScreen) {

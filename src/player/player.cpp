@@ -20,6 +20,7 @@
 #include "core/script/lua_script_mgr.h"
 #include "core/time_helper.h"
 #include "engine/file_io.h"
+#include "engine/host/phone.h"
 #include "net/apm_system.h"
 #include "net/crash_report_init.h"
 #include "net/socket_client.h"
@@ -179,6 +180,7 @@ int Play(const Options& options) {
 
   core::BaseLogger::currentLogLevels = 60;  // warnings and worse
   engine::Player player({options.data / "persistent", package});
+  engine::Phone::Connect();
   ListPackage(package);
   core::ScreenResizeHelper::Init();
   app::ConnectServices();

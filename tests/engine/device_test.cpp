@@ -79,3 +79,8 @@ TEST(Device, PermissionsAreAnsweredInTheNextFrame) {
   EXPECT_EQ(answers, "no yes yes ");
   EXPECT_TRUE(device.permissions.contains("CAMERA"));
 }
+
+TEST(Device, KnowsItsNetworkAddresses) {
+  const auto addresses = SystemNetworkAddresses();
+  EXPECT_TRUE(std::ranges::any_of(addresses, [](const auto& address) { return !address.isV6 && address.text == "127.0.0.1"; }));
+}

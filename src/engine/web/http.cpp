@@ -466,7 +466,8 @@ size_t HttpRequest::Receive(std::string_view bytes) {
   if (!_file) {
     std::error_code ignored;  // opening the file tells
     std::filesystem::create_directories(_path.parent_path(), ignored);
-    _file.reset(std::fopen(_path.c_str(), "wbe"));
+    const bool isRest = _transfer->options.firstByte > 0 && _transfer->response.status == 206;
+    _file.reset(std::fopen(_path.c_str(), isRest ? "abe" : "wbe"));
   }
   const bool good = _file && (bytes.empty() ? std::fflush(_file.get()) == 0
                                             : std::fwrite(bytes.data(), 1, bytes.size(), _file.get()) == bytes.size());

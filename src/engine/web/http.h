@@ -69,8 +69,8 @@ struct Connections;
 // Main thread only. Dropping the last pointer to a running request closes its connection and calls nobody.
 class HttpRequest final : public Request {
  public:
-  // With a file, the body of a successful answer is written there anew instead of being kept in memory. What a
-  // failed request wrote stays.
+  // With a file, the body of a successful answer is written there anew instead of being kept in memory; the rest of a
+  // body, asked for with `firstByte`, is added to what is there. What a failed request wrote stays.
   explicit HttpRequest(HttpOptions options, std::filesystem::path file = {});
   ~HttpRequest() override;
 

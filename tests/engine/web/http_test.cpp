@@ -138,7 +138,7 @@ TEST_F(Http, ProgressIsZeroUntilAByteCameAndGrowsWithoutALengthToo) {
 
   server.Put("long", Bytes(3000));
   server.HideLength("long");
-  server.Trickle("long", 1, 1000, 5);
+  server.Trickle("long", 1, 1000, 50);
   const auto trickle = Send({.url = server.Url("long")});
   std::vector<float> seen;
   game.UntilReal([&] {

@@ -1,0 +1,44 @@
+// One download of the phone's own service, which goes on by itself beside the game: to a file, from where an earlier
+// one ended, and on again when the network is back.
+#pragma once
+
+#include <filesystem>
+#include <memory>
+#include <string>
+
+#include "engine/web/http.h"
+
+namespace engine {
+
+class PackageDownload {
+ public:
+  enum class Status { Failed, Downloading, Paused, Finished };
+
+  PackageDownload(std::string url, std::filesystem::path file) : _url(std::move(url)), _file(std::move(file)) {}
+  ~PackageDownload() { Break(); }
+
+  // Once a frame.
+  void Step(bool isOnline);
+  void SetPaused(bool isPaused);
+
+  const std::filesystem::path& File() const { return _file; }
+  Status GetStatus() const { return _status; }
+  int64_t CurrentSize() const { return _currentSize; }
+  int64_t TotalSize() const { return _totalSize; }  // 0 until the server has told
+  const std::string& Error() const { return _error; }
+
+ private:
+  void Begin();
+  void Break();
+  void Measure();
+  void End();
+
+  const std::string _url;
+  const std::filesystem::path _file;
+  std::shared_ptr<HttpRequest> _request;
+  Status _status = Status::Downloading;
+  int64_t _firstByte = 0, _currentSize = 0, _totalSize = 0;
+  std::string _error;
+};
+
+}  // namespace engine

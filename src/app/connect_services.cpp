@@ -4,10 +4,14 @@
 #include "app/lua_file_manager.h"
 #include "core/files/path_utils.h"
 #include "core/script/lua_script_mgr.h"
+#include "net/apm_system.h"
 #include "net/bindings.h"
 #include "net/http_request.h"
+#include "platform_sdk/bindings.h"
+#include "platform_sdk/host/native_proxy.h"
 #include "resources/bindings.h"
 #include "resources/res_ctrl.h"
+#include "update/android_pkg_downloader.h"
 #include "update/bindings.h"
 #include "update/driver_config.h"
 
@@ -16,6 +20,7 @@ namespace app {
 void ConnectServices() {
   core::LuaScriptMgr::bindTypes = [](lua::Registry& registry) {
     core::BindCore(registry);
+    platform_sdk::BindPlatformSdk(registry);
     net::BindNet(registry);
     update::BindUpdate(registry);
     resources::BindResources(registry);
@@ -30,6 +35,12 @@ void ConnectServices() {
   resources::ResCtrl::protoDataSource = [] {
     const auto& bytes = PBFileManager::Instance().GetBytes();
     return bytes ? std::make_shared<lua::ByteArray>(lua::ByteArray{*bytes}) : nullptr;
+  };
+  platform_sdk::BaseNativeProxy::sendReport = [](int32_t server_id, const std::string& uid, int32_t code, const std::string& code_msg) {
+    net::ApmSystem::Send(server_id, uid, code, code_msg);
+  };
+  platform_sdk::NativeProxy::setPkgDownloadInfo = [](const std::string& jsonObj) {
+    update::AndroidPkgDownloader::SetPkgDownloadInfo(jsonObj);
   };
 }
 

@@ -6,24 +6,18 @@
 #include "core/coroutine_helper.h"
 #include "core/files/file_utils.h"
 #include "core/game_logger.h"
-#include "engine/device.h"
 #include "engine/player.h"
 #include "net/apm_system_helper.h"
 #include "net/base_http_request.h"
 #include "net/net_helper.h"
 #include "net/net_utils.h"
+#include "platform_sdk/host/device_info.h"
 
 namespace net {
 
 namespace {
 
 int64_t CurrentSecond() { return int64_t(engine::Player::Current().clock.UnscaledTime()); }
-
-std::string Fact(std::string_view name) {
-  const auto& facts = engine::Part<engine::Device>().facts;
-  const auto found = facts.find(name);
-  return found == facts.end() ? std::string() : found->second;
-}
 
 bool IsOnThisDevice(const std::string& url) {
   if (url.find('@') != url.npos) return false;
@@ -72,15 +66,16 @@ void ApmSystem::Send(int32_t serverId, const std::optional<std::string>& userId,
   if (filePath && !filePath->empty())
     if (auto bytes = core::FileUtils::ReadBinFromShareRWFile(*filePath))
       form.AddFile("code_file", std::move(*bytes), filePath->substr(filePath->find_last_of("/\\") + 1), "text/plain");
-  form.Add("did", Fact("deviceUniqueIdentifier"));
-  form.Add("device", "android");
-  form.Add("device_name", Fact("deviceName"));
+  const auto& device = platform_sdk::DeviceInfo::Instance();
+  form.Add("did", device.device_id_engine);
+  form.Add("device", device.os_name);
+  form.Add("device_name", device.device_name);
   form.Add("game_version", self._gameVersion);
-  form.Add("os", Fact("operatingSystem"));
-  form.Add("os_version", Fact("operatingSystemFamily"));
-  form.Add("Mno", "");
-  form.Add("Nm", "WIFI");
-  form.Add("pkg", "");
+  form.Add("os", device.os);
+  form.Add("os_version", device.os_version);
+  form.Add("Mno", device.mno);
+  form.Add("Nm", device.nm);
+  form.Add("pkg", device.pkg);
   BaseHttpRequest::Post(self._address, form);
 }
 

@@ -1,10 +1,10 @@
 // Reports as the service receives them.
 #include "net/apm_system.h"
 
-#include "engine/device.h"
 #include "engine/web/http.h"
 #include "net/host_lookup.h"
 #include "net/net_game.h"
+#include "platform_sdk/host/device_info.h"
 #include "support/content_server.h"
 
 using net::ApmSystem;
@@ -42,12 +42,12 @@ class ReportingGame : public NetGame {
 TEST(ApmSystem, PostsAForm) {
   ReportingGame game;
   game.player.clock.SetUtcMicroseconds(1'700'000'000'600'000);
-  engine::Part<engine::Device>().facts["operatingSystemFamily"] = "Linux";
+  platform_sdk::DeviceInfo::Init();
   ApmSystem::SetGameVersion("1.2.3");
   game.Run("Apm.SetServerID(7) Apm.SetUID('me') Apm.Send(9, 'a&b')");
   const auto first = game.Reports(1).at(0);
   EXPECT_EQ(first.method + " " + first.target, "POST /api/apm/0123456789abcdef0");
-  const std::string device = "&did=player&device=android&device_name=player&game_version=1.2.3&os=Linux&os_version=Linux&Mno=&Nm=WIFI&pkg=";
+  const std::string device = "&did=player&device=android&device_name=player&game_version=1.2.3&os=Linux&os_version=Linux&Mno=&Nm=WIFI&pkg=com.player.game";
   EXPECT_EQ(first.body, "server_id=7&uid=me&log_time=1700000001&code=9&code_msg=a%26b" + device);
 
   game.Run("Apm.SetRoleName('tv') Apm.SetGeo('NL') Apm.Send(8, nil, 10, nil, '/no/such/file')");

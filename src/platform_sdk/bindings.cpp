@@ -1,0 +1,10 @@
+#include "platform_sdk/bindings.h"
+
+namespace platform_sdk {
+
+void BindPlatformSdk(lua::Registry& registry) {
+  BindHost(registry);
+  BindMiniGame(registry);
+}
+
+}  // namespace platform_sdk

@@ -1,0 +1,13 @@
+// Everything that this folder offers to the scripts; each subject has its own unit, bind_<subject>.cpp.
+#pragma once
+
+#include "lua/registry.h"
+
+namespace platform_sdk {
+
+void BindPlatformSdk(lua::Registry& registry);
+
+void BindHost(lua::Registry& registry);
+void BindMiniGame(lua::Registry& registry);
+
+}  // namespace platform_sdk

@@ -1,0 +1,48 @@
+#include "engine/game_object.h"
+#include "platform_sdk/bindings.h"
+#include "platform_sdk/host/device_info.h"
+#include "platform_sdk/host/native_proxy.h"
+
+namespace platform_sdk {
+
+using engine::HostArguments;
+
+// The one record looks like static fields.
+template <auto Field> static std::string Get() { return DeviceInfo::Instance().*Field; }
+template <auto Field> static void Set(std::string value) { DeviceInfo::Instance().*Field = std::move(value); }
+
+void BindHost(lua::Registry& r) {
+  // Calls may be made through an instance or without.
+  r.cls<BaseNativeProxy, engine::Component>("Plugins.Utils.BaseNativeProxy")
+      .fn<&BaseNativeProxy::Init>("Init")
+      .prop<&BaseNativeProxy::Instance>("Instance")
+      .fn<[](const std::string& name, const HostArguments& args) { BaseNativeProxy::CsCallNative(name, args); }>(
+          "CsCallNative", HostArguments())
+      .fn<[](BaseNativeProxy&, const std::string& name, const HostArguments& args) { BaseNativeProxy::CsCallNative(name, args); }>(
+          "CsCallNative", HostArguments())
+      .fn<&BaseNativeProxy::CommonCallNative>("CommonCallNative", "")
+      .fn<[](BaseNativeProxy&, const std::string& name, const std::string& json) { return BaseNativeProxy::CommonCallNative(name, json); }>(
+          "CommonCallNative", "")
+      .fn<&BaseNativeProxy::Exit>("Exit")
+      .fn<[](BaseNativeProxy&) { BaseNativeProxy::Exit(); }>("Exit");
+  r.cls<NativeProxy, BaseNativeProxy>("GameEngine.Dev.NativeProxy")
+      .fn<&NativeProxy::Init>("Init")
+      .prop<&NativeProxy::Instance>("Instance")
+      .fn<&NativeProxy::HandleNativeCall>("HandleNativeCall");
+  r.cls<DeviceInfo>("Plugins.Utils.DeviceInfo")
+      .fn<&DeviceInfo::Init>("Init")
+      .fn<&DeviceInfo::GetNetWorkType>("GetNetWorkType")
+      .prop<&Get<&DeviceInfo::device>, &Set<&DeviceInfo::device>>("device")
+      .prop<&Get<&DeviceInfo::device_id>, &Set<&DeviceInfo::device_id>>("device_id")
+      .prop<&Get<&DeviceInfo::device_name>, &Set<&DeviceInfo::device_name>>("device_name")
+      .prop<&Get<&DeviceInfo::device_type>, &Set<&DeviceInfo::device_type>>("device_type")
+      .prop<&Get<&DeviceInfo::ip>, &Set<&DeviceInfo::ip>>("ip")
+      .prop<&Get<&DeviceInfo::mno>, &Set<&DeviceInfo::mno>>("mno")
+      .prop<&Get<&DeviceInfo::nm>, &Set<&DeviceInfo::nm>>("nm")
+      .prop<&Get<&DeviceInfo::os>, &Set<&DeviceInfo::os>>("os")
+      .prop<&Get<&DeviceInfo::os_name>, &Set<&DeviceInfo::os_name>>("os_name")
+      .prop<&Get<&DeviceInfo::os_version>, &Set<&DeviceInfo::os_version>>("os_version")
+      .prop<&Get<&DeviceInfo::screen>, &Set<&DeviceInfo::screen>>("screen");
+}
+
+}  // namespace platform_sdk

@@ -1,0 +1,133 @@
+#include "engine/asset.h"
+#include "engine/game_object.h"
+#include "platform_sdk/bindings.h"
+#include "platform_sdk/host/mini_game_adapters.h"
+
+namespace platform_sdk {
+
+namespace {
+
+using OnText = engine::Callback<void(const std::string&)>;
+using OnPair = engine::Callback<void(int32_t, int32_t)>;
+using OnFlag = engine::Callback<void(bool)>;
+using OnTexture = engine::Callback<void(engine::Texture*)>;
+using Plain = engine::Callback<void()>;
+using Text = std::string;
+
+// The neutral members: what they take, and what they answer.
+template <class... A> void Nothing(A...) {}
+template <class... A> std::optional<Text> Null(A...) { return std::nullopt; }
+template <class... A> Text Empty(A...) { return {}; }
+template <class... A> bool No(A...) { return false; }
+int32_t Unsupported() { return -1; }
+
+template <class T>
+lua::Class<T> Common(lua::Class<T> adapter) {
+  return adapter.template fn<&Nothing<int32_t, int32_t, int32_t, int32_t, OnText>>("CreateUserInfoButton")
+      .template fn<&Nothing<OnText>>("GetUserInfo")
+      .template fn<&Null<Text>>("GetLaunchOptions")
+      .template fn<&Nothing<Text, OnTexture>>("GetTexture")
+      .template fn<&Nothing<OnText>>("GetLocation")
+      .template fn<&Null<>>("GetSystemInfo")
+      .template fn<&No<OnPair>>("GetBenchMarkLevel");
+}
+
+// Names that differ by platform come from the caller.
+template <class T>
+lua::Class<T> Pauses(lua::Class<T> adapter, const char* addShowHide, const char* clearShowHide, const char* addAudio,
+                     const char* clearAudio) {
+  return adapter.template fn<&Nothing<Plain, Plain>>(addShowHide)
+      .template fn<&Nothing<>>(clearShowHide)
+      .template fn<&Nothing<Plain, Plain>>(addAudio)
+      .template fn<&Nothing<>>(clearAudio);
+}
+
+template <class T>
+lua::Class<T> Full(lua::Class<T> adapter, const char* getSetting, const char* authorize, const char* navigate,
+                   const char* cleanCache) {
+  return Common(adapter)
+      .template fn<&Nothing<>>("ShowUserInfoButton")
+      .template fn<&Nothing<>>("HideUserInfoButton")
+      .template fn<&Nothing<>>("DestroyUserInfoButton")
+      .template fn<&Nothing<OnText>>(getSetting)
+      .template fn<&Nothing<Text, OnText>>(authorize)
+      .template fn<&Nothing<Text, Text, Text, OnText>>(navigate)
+      .template fn<&Nothing<>>("TriggerGC")
+      .template fn<&Nothing<>>(cleanCache)
+      .template fn<&Nothing<OnText>>("CheckIsAddedToMyMiniProgram");
+}
+
+template <class T>
+lua::Class<T> NetworkStatus(lua::Class<T> adapter) {
+  return adapter.template fn<&Nothing<OnText>>("OnNetworkStatusChange")
+      .template fn<&Nothing<std::optional<OnText>>>("OffNetworkStatusChange");
+}
+
+}  // namespace
+
+void BindMiniGame(lua::Registry& r) {
+  Pauses(Full(r.cls<WXToLuaHelper>("Plugins.MiniGame.WeChat.WXToLuaHelper"), "GetWXGetSetting", "WXAuthorize",
+              "WXNavigateToMiniProgram", "WXCleanAllFileCache"),
+         "AddWXOnShowAndOnHideCb", "ClearWXOnShowAndOnHideCb", "AddWXOnAudiointerruptedCb", "ClearWXOnAudioInterruptedCb")
+      .fn<&WXToLuaHelper::WXSDKVersionTruntoNumber>("WXSDKVersionTruntoNumber");
+
+  NetworkStatus(Pauses(Full(r.cls<KSToLuaHelper>("Plugins.MiniGame.KuaiShou.KSToLuaHelper"), "GetWXGetSetting", "WXAuthorize",
+                            "WXNavigateToMiniProgram", "KSCleanAllFileCache"),
+                       "AddKSOnShowAndOnHideCb", "ClearKSOnShowAndOnHideCb", "AddKSOnAudiointerruptedCb",
+                       "ClearKSOnAudioInterruptedCb"))
+      .ctor<>()
+      .fn<&Empty<>>("GetGamePublishVersion");
+
+  Pauses(Common(r.cls<VELQMiniToLuaHelper>("Plugins.MiniGame.VELQMINI.VELQMiniToLuaHelper")), "AddOnShowAndOnHideCb",
+         "ClearOnShowAndOnHideCb", "AddOnAudiointerruptedCb", "ClearOnAudioInterruptedCb")
+      .ctor<>()
+      .fn<&No<Text>>("VELQCheckAuthorize")
+      .fn<&Empty<>>("GetGamePublishVersion");
+
+  NetworkStatus(Pauses(Full(r.cls<BGToLuaHelper>("Plugins.MiniGame.ByteGame.BGToLuaHelper"), "GetBGGetSetting", "BGAuthorize",
+                            "BGNavigateToMiniProgram", "CleanAllFileCache"),
+                       "AddOnShowAndOnHideCb", "ClearOnShowAndOnHideCb", "AddOnAudiointerruptedCb", "ClearOnAudioInterruptedCb"))
+      .ctor<>()
+      .fn<&Empty<>>("GetGamePublishVersion")
+      .fn<&No<>>("CheckComeFromSideBar")
+      .fn<&BGToLuaHelper::CheckCanComeFromSideBar>("CheckCanComeFromSideBar")
+      .fn<&Nothing<>>("NavigateToSideBar")
+      .fn<&Nothing<int32_t>>("Vibrate")
+      .fn<&Nothing<OnFlag, bool>>("AddShortcut")
+      .fn<&Nothing<OnFlag>>("CheckShortcut")
+      .fn<&Nothing<>>("ShowFavoriteGuide")
+      .fn<&Nothing<OnText>>("ChooseImage")
+      .fn<&Nothing<>>("ShowShareMenu")
+      .fn<&Nothing<Plain>>("OnShareAppMessage")
+      .fn<&Nothing<>>("OffShareAppMessage")
+      .fn<&Nothing<OnText>>("OnFeedStatusChange")
+      .fn<&Nothing<>>("OffFeedStatusChange");
+
+  r.cls<WXHotToLuaHelper>("WXHotToLuaHelper")
+      .ctor<>()
+      .fn<&Unsupported>("CheckIsSupport")
+      .fn<&Unsupported>("GetLocalPowerMode")
+      .fn<&Unsupported>("GetCurrentPowerMode")
+      .fn<&Nothing<>>("SetPowerModeNormal")
+      .fn<&Nothing<>>("SetPowerModeLowPower")
+      .fn<&Nothing<>>("RestartMiniGame")
+      .fn<&Nothing<Text, OnText>>("SaveImageToPhotosAlbum");
+  r.cls<KSHotToLuaHelper>("KSHotToLuaHelper").ctor<>().fn<&Nothing<Text, OnText>>("SaveImageToPhotosAlbum");
+
+  engine::ComponentType::Register<MiniGameInputCom>("MiniGameInputCom");
+  r.cls<MiniGameInputCom, engine::Component>("Plugins.MiniGame.UI.MiniGameInputCom")
+      .prop<&MiniGameInputCom::input>("input")
+      .prop<&MiniGameInputCom::pointerClick>("pointerClick")
+      .prop<&MiniGameInputCom::pointerExit>("pointerExit")
+      .prop<&MiniGameInputCom::onConfirm>("onConfirm")
+      .prop<&MiniGameInputCom::onComplete>("onComplete")
+      .fn<&MiniGameInputCom::OnPointerClick>("OnPointerClick")
+      .fn<&MiniGameInputCom::OnPointerExit>("OnPointerExit")
+      .fn<&MiniGameInputCom::ShowKeyboard>("ShowKeyboard")
+      .fn<&MiniGameInputCom::HideKeyboard>("HideKeyboard");
+  r.cls<MiniGameUIController>("Plugins.MiniGame.UI.MiniGameUIController")
+      .ctor<>()
+      .fn<&Nothing<engine::Component*>>("AddInputCom");
+}
+
+}  // namespace platform_sdk

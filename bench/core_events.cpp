@@ -22,10 +22,6 @@ struct Game {
       function raise() for i = 1, 1000 do E.TriggerLuaEvent("hit", i) end end
     )");
   }
-  ~Game() {
-    EventDispatcher::RemoveAllEventLuaListener();
-    LuaScriptMgr::SafeDestroy();
-  }
 };
 
 void RaisedNatively(benchmark::State& run) {

@@ -18,7 +18,7 @@
 namespace app {
 
 void ConnectServices() {
-  core::LuaScriptMgr::bindTypes = [](lua::Registry& registry) {
+  core::LuaScriptMgr::bindTypes() = [](lua::Registry& registry) {
     core::BindCore(registry);
     platform_sdk::BindPlatformSdk(registry);
     net::BindNet(registry);
@@ -26,8 +26,8 @@ void ConnectServices() {
     resources::BindResources(registry);
     BindApp(registry);
   };
-  core::LuaLoader::source = [](const std::string& name) { return LuaFileManager::Instance().GetLuaBytes(name); };
-  core::PathUtils::updateUrlSource = [] {
+  core::LuaLoader::source() = [](const std::string& name) { return LuaFileManager::Instance().GetLuaBytes(name); };
+  core::PathUtils::updateUrlSource() = [] {
     const auto& urls = update::DriverConfig::urlList;
     return urls ? urls->updateUrl : std::string();
   };

@@ -346,15 +346,23 @@ void BaseLogger::Log(const std::string& entry, LogLevel level, bool echo) {
 }
 
 bool BaseLogger::GetShowStackState() { return GetState().isShowStack; }
-void BaseLogger::SetShowStackState(bool show) { GetState().isShowStack = show; }
+void BaseLogger::SetShowStackState(bool show) {
+  EndWithPlayer();
+  GetState().isShowStack = show;
+}
 bool BaseLogger::GetWriteState() { return GetState().isWrite; }
-void BaseLogger::SetWriteState(bool write) { GetState().isWrite = write; }
+void BaseLogger::SetWriteState(bool write) {
+  EndWithPlayer();
+  GetState().isWrite = write;
+}
 
 void BaseLogger::SetFilterMsgCallback(FilterMsgCallback filter) {
+  EndWithPlayer();
   GetState().Change([&](auto& outputs) { outputs.filter = std::move(filter); });
 }
 
 void BaseLogger::RegisterLogMsgCallBack(LogMsgCallback callback) {
+  EndWithPlayer();
   bool duplicate = false;
   GetState().Change([&](auto& outputs) {
     duplicate = std::find(outputs.callbacks.begin(), outputs.callbacks.end(), callback) != outputs.callbacks.end();
@@ -405,6 +413,7 @@ void BaseLogger::Init() {
 }
 
 void BaseLogger::Hook() {
+  EndWithPlayer();
   if (GetState().Get()->writer && !Console::received.Contains(&ProcessExceptionReport))
     Console::received.Add(&ProcessExceptionReport);
 }
@@ -442,12 +451,20 @@ std::string BaseLogger::GetStackInfo(std::source_location where) { return Caller
 BaseLogger::NoStack::NoStack() { ++thisThread.noStack; }
 BaseLogger::NoStack::~NoStack() { --thisThread.noStack; }
 
-void BaseLogger::ResetForTests() {
-  Release();
-  State& state = GetState();
-  state.started = false;
-  state.isShowStack = state.isWrite = true;
-  currentLogLevels = 63;
+struct BaseLogger::Ending {
+  static constexpr engine::Turn ends = engine::Turn::Last;
+  ~Ending() {
+    Release();
+    State& state = GetState();
+    state.started = false;
+    state.isShowStack = state.isWrite = true;
+    currentLogLevels = 63;
+    ++session;
+  }
+};
+
+void BaseLogger::EndWithPlayer() {
+  if (Console::IsMainThread() && engine::Player::Exists()) engine::Part<Ending>();
 }
 
 }  // namespace core

@@ -99,8 +99,12 @@ class BaseLogger {
   // The first entry does this by itself. Without a player there is no folder to write to: entries then go to the
   // callbacks and the console, and the file starts with the first entry after the player.
   static void Init();
-  // Main thread. Ends logging for the rest of the process.
+  // Main thread. Ends logging for as long as this player lives.
   static void Release();
+
+  // Main thread. From now on levels, settings and outputs go back to their beginnings when the player ends. What registers,
+  // sets or logs on the main thread does this by itself.
+  static void EndWithPlayer();
 
   static void ProcessExceptionReport(const std::string& text, const std::string& stack, engine::LogType type);
 
@@ -116,10 +120,12 @@ class BaseLogger {
     NoStack(const NoStack&) = delete;
   };
 
-  // Everything as at the start of the process, for tests.
-  static void ResetForTests();
+  // Counts the players that have logged: settings and outputs end with each.
+  static int Session() { return session.load(std::memory_order_relaxed); }
 
  private:
+  struct Ending;
+  inline static std::atomic<int> session{1};
   class LogWriter;
   struct State;
   static State& GetState();

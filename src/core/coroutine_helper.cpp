@@ -1,6 +1,8 @@
 #include "core/coroutine_helper.h"
 
 #include "core/base_logger.h"
+#include "engine/game_object.h"
+#include "engine/parts.h"
 
 namespace core {
 
@@ -10,13 +12,14 @@ BaseCoroutineHelper::BaseCoroutineHelper()
 }
 
 BaseCoroutineHelper& BaseCoroutineHelper::Instance() {
-  // The root may also have ended with its player.
-  if (!_instance || !_instance->_coroutineHelperObj) _instance.reset(new BaseCoroutineHelper);
-  return *_instance;
+  auto* host = &engine::Part<BaseCoroutineHelper>();
+  if (host->_coroutineHelperObj) return *host;
+  ReleaseInstance();  // somebody has destroyed the root
+  return engine::Part<BaseCoroutineHelper>();
 }
 
 void BaseCoroutineHelper::ReleaseInstance() {
-  if (const auto released = std::move(_instance)) released->Destroy();
+  if (const auto released = engine::CurrentParts().Take<BaseCoroutineHelper>()) released->Destroy();
 }
 
 void BaseCoroutineHelper::StopCoroutine(std::string_view coreName, const engine::RoutineHandle& routine) {

@@ -6,11 +6,10 @@
 #include <concepts>
 #include <functional>
 #include <map>
-#include <memory>
 #include <string>
 #include <string_view>
 
-#include "engine/game_object.h"
+#include "engine/component.h"
 
 namespace core {
 
@@ -44,10 +43,9 @@ class BaseCoroutineHelper {
 
   void Destroy();
 
- private:
   BaseCoroutineHelper();
 
-  inline static std::unique_ptr<BaseCoroutineHelper> _instance;
+ private:
   engine::Ref<engine::GameObject> _coroutineHelperObj;
   std::map<std::string, engine::Ref<CoroutineCore>, std::less<>> _cores;
 };

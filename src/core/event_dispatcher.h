@@ -16,6 +16,7 @@
 
 #include "core/game_logger.h"
 #include "engine/callback.h"
+#include "engine/parts.h"
 #include "lua/any.h"
 
 namespace core {
@@ -125,33 +126,33 @@ class EventDispatcher {
  public:
   template <class... A>
   static void AddEventListener(std::string_view name, engine::Callback<void(A...)> listener) {
-    m_eventController.AddEventListener(name, std::move(listener));
+    Bus().AddEventListener(name, std::move(listener));
   }
   template <class... A>
   static void RemoveEventListener(std::string_view name, const engine::Callback<void(A...)>& listener) {
-    m_eventController.RemoveEventListener(name, listener);
+    Bus().RemoveEventListener(name, listener);
   }
   template <class... A>
   static void TriggerEvent(std::string_view name, const A&... arguments) {
-    m_eventController.TriggerEvent(name, arguments...);
+    Bus().TriggerEvent(name, arguments...);
   }
   static void AddEventLuaListener(std::string_view name, lua::Function function, lua::Any self = {}) {
-    m_eventController.AddEventLuaListener(name, std::move(function), std::move(self));
+    Bus().AddEventLuaListener(name, std::move(function), std::move(self));
   }
   static void RemoveEventLuaListener(std::string_view name, lua::Function function, lua::Any self = {}) {
-    m_eventController.RemoveEventLuaListener(name, std::move(function), std::move(self));
+    Bus().RemoveEventLuaListener(name, std::move(function), std::move(self));
   }
   static void TriggerLuaEvent(std::string_view name, const lua::Any& a1 = {}, const lua::Any& a2 = {}) {
-    m_eventController.TriggerLuaEvent(name, a1, a2);
+    Bus().TriggerLuaEvent(name, a1, a2);
   }
-  static void UpdateLuaEvent() { m_eventController.UpdateLuaEvent(); }
-  static void RemoveAllEventLuaListener() { m_eventController.RemoveAllEventLuaListener(); }
-  static void MarkAsPermanent(std::string name) { m_eventController.MarkAsPermanent(std::move(name)); }
-  static void Cleanup() { m_eventController.Cleanup(); }
-  static const EventController::Router& TheRouter() { return m_eventController.TheRouter(); }
+  static void UpdateLuaEvent() { Bus().UpdateLuaEvent(); }
+  static void RemoveAllEventLuaListener() { Bus().RemoveAllEventLuaListener(); }
+  static void MarkAsPermanent(std::string name) { Bus().MarkAsPermanent(std::move(name)); }
+  static void Cleanup() { Bus().Cleanup(); }
+  static const EventController::Router& TheRouter() { return Bus().TheRouter(); }
 
  private:
-  inline static EventController m_eventController;
+  static EventController& Bus() { return engine::Part<EventController>(); }
 };
 
 }  // namespace core

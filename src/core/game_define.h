@@ -4,6 +4,8 @@
 #include <lua.hpp>
 #include <string>
 
+#include "engine/parts.h"
+
 namespace core {
 
 struct GameDefine {
@@ -46,7 +48,11 @@ struct GameDefine {
 
   static constexpr const char* RUNTIME_VERSION = LUAJIT_VERSION;
   // The game's version as the scripts show it; the application object sets it.
-  inline static std::string GAME_VERSION = "undefine";
+  static std::string& GAME_VERSION() { return engine::Part<GameDefine>()._gameVersion; }
+
+ private:
+  friend class engine::Parts;
+  std::string _gameVersion = "undefine";
 };
 
 }  // namespace core

@@ -9,15 +9,17 @@ namespace core {
 namespace {
 std::mutex queueLock;
 std::deque<std::string> hashqueue;  // oldest first
+int queueSession = 0;               // of the logger
 }  // namespace
 
 void GameLogger::SetFilterState(bool on) {
-  _used = true;
+  _filtered = BaseLogger::Session();
   BaseLogger::SetFilterMsgCallback(on ? FilterMsgCallback(&HashString) : FilterMsgCallback());
 }
 
 bool GameLogger::HashString(const std::string& entry) {
   const std::lock_guard lock(queueLock);
+  if (std::exchange(queueSession, BaseLogger::Session()) != queueSession) hashqueue.clear();
   if (std::find(hashqueue.begin(), hashqueue.end(), entry) != hashqueue.end()) return true;
   hashqueue.push_back(entry);
   if (hashqueue.size() > MAX_CACHE_QUEUE_NUM) hashqueue.pop_front();
@@ -28,13 +30,6 @@ void GameLogger::TestEntry(const LogText& message, FormatValues argv) {
   const std::string text =
       message.value.IsNone() ? "comparison not pass!!" : BaseLogger::LoggerStringFormat(message.value, argv);
   BaseLogger::Debug(LogText("Test " + text + " #", message.where));
-}
-
-void GameLogger::ResetForTests() {
-  BaseLogger::ResetForTests();
-  _used = false;
-  const std::lock_guard lock(queueLock);
-  hashqueue.clear();
 }
 
 }  // namespace core

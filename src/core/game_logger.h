@@ -93,9 +93,6 @@ class GameLogger {
   // The filter: true when the text is among the last ten distinct ones.
   static bool HashString(const std::string& entry);
 
-  // This and the base logger as at the start of the process, for tests.
-  static void ResetForTests();
-
  private:
   static bool IsEnabled(LogLevel level) {
     if (!BaseLogger::IsEnabled(level)) return false;
@@ -103,11 +100,12 @@ class GameLogger {
     return true;
   }
   static void InstallFilterOnce() {
-    if (!_used.load(std::memory_order_relaxed) && !_used.exchange(true)) SetFilterState(true);
+    const int session = BaseLogger::Session();
+    if (_filtered.load(std::memory_order_relaxed) != session && _filtered.exchange(session) != session) SetFilterState(true);
   }
   static void TestEntry(const LogText& message, FormatValues argv);
 
-  inline static std::atomic<bool> _used{false};
+  inline static std::atomic<int> _filtered{0};  // the logger's session whose filter has been set
 };
 
 }  // namespace core

@@ -12,8 +12,6 @@ namespace {
 
 using engine::Json;
 
-engine::JsonDocument _kernelData;
-
 std::string TextOf(const Json& value) {
   switch (value.GetType()) {
     case rapidjson::kStringType: return {value.GetString(), value.GetStringLength()};
@@ -49,27 +47,23 @@ void KernelData::ParseKernelData(std::string_view text) {
     throw std::runtime_error(Format("the kernel configuration is no JSON: {0} ({1})",
                                     rapidjson::GetParseError_En(parsed.GetParseError()), parsed.GetErrorOffset()));
   if (!parsed.IsObject()) throw std::runtime_error("the kernel configuration is no JSON object");
-  _kernelData.Swap(parsed);
+  engine::Part<KernelData>()._kernelData.Swap(parsed);
 }
 
 std::optional<std::string> KernelData::GetKernelDataByKeys(const Keys& keys) {
-  return Find(&_kernelData, keys);
+  return Find(&engine::Part<KernelData>()._kernelData, keys);
 }
 
 std::optional<std::string> KernelData::GetKernelDetailDataByKeys(const Keys& keys) {
-  return Find(_kernelData.IsNull() ? nullptr : Member(_kernelData, "normal"), keys);
+  const Json& data = engine::Part<KernelData>()._kernelData;
+  return Find(data.IsNull() ? nullptr : Member(data, "normal"), keys);
 }
 
 void KernelData::ReleaseFontAsset() {
-  for (auto* slot : {&font, &blod_font}) {
+  for (auto* slot : {&font(), &blod_font()}) {
     engine::GameObject::DestroyNow(slot->Get());
     *slot = nullptr;
   }
-}
-
-void KernelData::ResetForTests() {
-  _kernelData = {};
-  font = blod_font = nullptr;
 }
 
 }  // namespace core

@@ -7,6 +7,8 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/json.h"
+#include "engine/parts.h"
 #include "engine/ui/font.h"
 
 namespace core {
@@ -15,8 +17,8 @@ class KernelData {
  public:
   using Keys = std::vector<std::string>;
 
-  inline static engine::Ref<engine::Font> font;
-  inline static engine::Ref<engine::Font> blod_font;  // the bold one
+  static engine::Ref<engine::Font>& font() { return engine::Part<KernelData>()._font; }
+  static engine::Ref<engine::Font>& blod_font() { return engine::Part<KernelData>()._blod_font; }  // the bold one
 
   // Throws std::runtime_error for anything but a JSON object; what was there before stays.
   static void ParseKernelData(std::string_view text);
@@ -28,8 +30,9 @@ class KernelData {
 
   static void ReleaseFontAsset();
 
-  // As at the start of the process, for tests.
-  static void ResetForTests();
+ private:
+  engine::JsonDocument _kernelData;
+  engine::Ref<engine::Font> _font, _blod_font;
 };
 
 }  // namespace core

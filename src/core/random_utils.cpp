@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "engine/parts.h"
+
 namespace core {
 
 namespace {
@@ -18,20 +20,24 @@ int32_t Add(int32_t a, int32_t b) { return int32_t(uint32_t(a) + uint32_t(b)); }
 }  // namespace
 
 void RandomUtils::InitSeed(int32_t seed) {
-  _randomSeed = seed;
+  engine::Part<RandomUtils>()._randomSeed = seed;
   InitState();
 }
 
-void RandomUtils::InitState() { _pri_uid = _randomSeed % 7; }
+void RandomUtils::InitState() {
+  auto& its = engine::Part<RandomUtils>();
+  its._pri_uid = its._randomSeed % 7;
+}
 
 int32_t RandomUtils::GetRandom(int32_t uid, int32_t random_type) {
-  const int32_t place = Add(Add(uid, random_type), _randomSeed) % 100;
+  const int32_t place = Add(Add(uid, random_type), engine::Part<RandomUtils>()._randomSeed) % 100;
   return RAND_POOL[place < 0 ? place + 100 : place];
 }
 
 int32_t RandomUtils::GetRandomInt() {
-  _pri_uid = Add(_pri_uid, 1);
-  return GetRandom(_pri_uid, 0);
+  int32_t& uid = engine::Part<RandomUtils>()._pri_uid;
+  uid = Add(uid, 1);
+  return GetRandom(uid, 0);
 }
 
 float RandomUtils::GetRandom() { return float(GetRandomInt()) / 100.0f; }

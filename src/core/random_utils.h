@@ -21,8 +21,8 @@ class RandomUtils {
   static void RandBySeed(int32_t seed, double min, double max, lua::StrictOut<int32_t>& o_seed, lua::StrictOut<double>& result);
 
  private:
-  inline static int32_t _randomSeed = 0;
-  inline static int32_t _pri_uid = 0;
+  int32_t _randomSeed = 0;
+  int32_t _pri_uid = 0;
 };
 
 }  // namespace core

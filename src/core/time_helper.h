@@ -6,21 +6,18 @@
 
 namespace core {
 
-class TimeHelper {
- public:
+struct TimeHelper {
   static void Update() {
     const engine::Clock& clock = engine::Player::Current().clock;
-    _curTime = float(clock.Time());
-    _curRealTime = float(clock.UnscaledTime());
-    _curDeltaTime = clock.DeltaTime();
-    _curRealDeltaTime = clock.UnscaledDeltaTime();
+    engine::Part<TimeHelper>() = {float(clock.Time()), float(clock.UnscaledTime()), clock.DeltaTime(),
+                                  clock.UnscaledDeltaTime()};
   }
-  static float curRealTime() { return _curRealTime; }
+  static float curRealTime() { return engine::Part<TimeHelper>()._curRealTime; }
 
-  inline static float _curTime = 0;
-  inline static float _curRealTime = 0;
-  inline static float _curDeltaTime = 0;
-  inline static float _curRealDeltaTime = 0;
+  float _curTime = 0;
+  float _curRealTime = 0;
+  float _curDeltaTime = 0;
+  float _curRealDeltaTime = 0;
 };
 
 }  // namespace core

@@ -26,6 +26,7 @@
 #include "engine/graphics/image.h"
 #include "engine/math.h"
 #include "engine/object.h"
+#include "engine/parts.h"
 
 namespace engine {
 
@@ -142,6 +143,7 @@ class AssetList : public Component {
 // The registry of all assets in memory; part of the player.
 class Assets {
  public:
+  static constexpr Turn ends = Turn::Last;
   Assets();
   ~Assets();
   Assets(const Assets&) = delete;

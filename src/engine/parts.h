@@ -6,7 +6,9 @@
 //     static Sounds& Instance() { return engine::Part<Sounds>(); }
 //   };
 //
-// One that may call any other, as scripts can, ends before all others: static constexpr bool EndsFirst = true;
+// One that may call any other, as scripts do, ends before them; one that every other may call, as the log, after them:
+//
+//   static constexpr engine::Turn ends = engine::Turn::First;
 #pragma once
 
 #include <algorithm>
@@ -16,6 +18,8 @@
 #include <vector>
 
 namespace engine {
+
+enum class Turn { First, Usual, Last };
 
 class Parts {
  public:
@@ -30,7 +34,7 @@ class Parts {
     auto made = std::make_shared<T>();
     T& part = *made;
     _places[Place<T>()] = &part;
-    _made.push_back({Place<T>(), requires { T::EndsFirst; }, std::move(made)});
+    _made.push_back({Place<T>(), TurnOf<T>(), std::move(made)});
     return part;
   }
 
@@ -42,25 +46,33 @@ class Parts {
     return static_cast<T*>(_places[place]);
   }
 
-  // Ends one before its time; the next use makes a new one. Whoever runs inside it may hold it by `shared_from_this`.
+  // For one that ends before its time: it lives on as long as the caller holds it, while the next use makes a new one.
+  // Null when there is none.
   template <class T>
-  void Drop() {
+  std::shared_ptr<T> Take() {
     const auto found = std::ranges::find(_made, Place<T>(), &Made::place);
-    if (found != _made.end()) End(found);
+    if (found == _made.end()) return nullptr;
+    const auto taken = std::static_pointer_cast<T>(std::move(found->part));
+    _places[found->place] = nullptr;
+    _made.erase(found);
+    return taken;
   }
 
   // A part that another one needs in its last moments is made once more, and goes too.
   void Clear() {
     while (!_made.empty()) {
-      const auto first = std::ranges::find(_made, true, &Made::endsFirst);
-      End(first == _made.end() ? std::prev(first) : first);
+      const auto next = std::ranges::min_element(_made.rbegin(), _made.rend(), {}, &Made::ends);  // the newest of those
+      Made ending = std::move(*next);
+      _made.erase(std::prev(next.base()));
+      ending.part.reset();  // while its destructor runs, it can still be found
+      _places[ending.place] = nullptr;
     }
   }
 
  private:
   struct Made {
     size_t place;
-    bool endsFirst;
+    Turn ends;
     std::shared_ptr<void> part;
   };
 
@@ -74,12 +86,10 @@ class Parts {
     return place;
   }
 
-  // It can still be found while its destructor runs.
-  void End(std::vector<Made>::iterator which) {
-    Made ending = std::move(*which);
-    _made.erase(which);
-    ending.part.reset();
-    _places[ending.place] = nullptr;
+  template <class T>
+  static constexpr Turn TurnOf() {
+    if constexpr (requires { T::ends; }) return T::ends;
+    else return Turn::Usual;
   }
 
   std::vector<Made> _made;  // in order

@@ -29,7 +29,7 @@ Player::Player(PlayerOptions given) : options(std::move(given)) {
   std::tm local{};
   localtime_r(&now, &local);
   clock.utcOffsetMinutes = int(local.tm_gmtoff / 60);
-  parts.Get<Assets>();  // first, so that it ends last
+  parts.Get<Assets>();  // the first of those that end last
 }
 
 Player::~Player() {

@@ -11,7 +11,6 @@ engine::Routine Count(int& steps) {
 }
 
 struct CoroutineHosts : testing::Test {
-  ~CoroutineHosts() override { CoroutineHelper::ReleaseInstance(); }
   LoggedGame game;
   int steps = 0;
 };

@@ -72,10 +72,10 @@ TEST(TimeHelper, KeepsTheTimesOfTheFrame) {
   game.player.clock.timeScale = 0.5f;
   game.player.Frame(2);
   TimeHelper::Update();
-  EXPECT_EQ(TimeHelper::_curTime, 1);
+  EXPECT_EQ(engine::Part<TimeHelper>()._curTime, 1);
   EXPECT_EQ(TimeHelper::curRealTime(), 2);
-  EXPECT_EQ(TimeHelper::_curDeltaTime, 1);
-  EXPECT_EQ(TimeHelper::_curRealDeltaTime, 2);
+  EXPECT_EQ(engine::Part<TimeHelper>()._curDeltaTime, 1);
+  EXPECT_EQ(engine::Part<TimeHelper>()._curRealDeltaTime, 2);
 }
 
 TEST(LayerType, KnowsLayersByName) {
@@ -110,7 +110,7 @@ TEST(Definitions, AreThereForScripts) {
   EXPECT_NE(game.Eval("U.RandomUtils.RandBySeed(1, 2, 3)").find("invalid arguments"), std::string::npos);
 
   game.Run("U.GameDefine.GAME_VERSION = '1.2.812'");
-  EXPECT_EQ(std::exchange(GameDefine::GAME_VERSION, "undefine"), "1.2.812");
+  EXPECT_EQ(GameDefine::GAME_VERSION(), "1.2.812");
 }
 
 }  // namespace

@@ -8,7 +8,6 @@ using namespace core;
 namespace {
 
 struct KernelDataTest : testing::Test {
-  ~KernelDataTest() override { KernelData::ResetForTests(); }
   ScriptedGame game;
   static std::string Get(const KernelData::Keys& keys) { return KernelData::GetKernelDataByKeys(keys).value_or("none"); }
 };
@@ -45,7 +44,7 @@ TEST_F(KernelDataTest, ServesScripts) {
   auto& font = engine::Assets::Create<engine::Font>("regular");
   game.Scripts().DoString<lua::Function>("return function(font) K.font = font end").Call(&font);
   EXPECT_EQ(game.Eval("K.font ~= nil, K.blod_font"), "true nil");
-  EXPECT_EQ(KernelData::font, &font);
+  EXPECT_EQ(KernelData::font(), &font);
   const size_t assets = engine::Part<engine::Assets>().Count();
   game.Run("K.ReleaseFontAsset() K.ReleaseFontAsset()");
   EXPECT_EQ(engine::Part<engine::Assets>().Count(), assets - 1);

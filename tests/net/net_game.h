@@ -5,15 +5,11 @@
 #include "net/bindings.h"
 #include "support/scripted_game.h"
 
-struct NetTypes {
-  NetTypes() {
-    core::LuaScriptMgr::bindTypes = [](lua::Registry& registry) {
-      core::BindCore(registry);
-      net::BindNet(registry);
-    };
-  }
-  ~NetTypes() { core::LuaScriptMgr::bindTypes = before; }
-  const decltype(core::LuaScriptMgr::bindTypes) before = core::LuaScriptMgr::bindTypes;
+class NetGame : public ScriptedGame {
+ public:
+  NetGame()
+      : ScriptedGame([](lua::Registry& registry) {
+          core::BindCore(registry);
+          net::BindNet(registry);
+        }) {}
 };
-
-class NetGame : NetTypes, public ScriptedGame {};

@@ -68,29 +68,22 @@ TEST(ResCtrl, ClearsWhatDownloadsHaveLeft) {
 }
 
 TEST(ResCtrl, ServesTheScripts) {
-  const auto bindCore = core::LuaScriptMgr::bindTypes;
-  core::LuaScriptMgr::bindTypes = [](lua::Registry& registry) {
+  ScriptedGame game([](lua::Registry& registry) {
     core::BindCore(registry);
     BindResources(registry);
-  };
-  {
-    ScriptedGame game;
-    core::LuaScriptMgr::bindTypes = bindCore;
-    ResCtrl::protoDataSource = [] { return std::make_shared<lua::ByteArray>(lua::ByteArray{std::string("a\0b", 3)}); };
-    game.Run(R"(
-      C = GameEngine.ResourcesNS.ResCtrl
-      C.SetRetryDatas(1, 2, 0.5, 3)
-      gone = setmetatable({{}}, {__mode = 'v'})
-      C.FullGC()
-      C.LuaGC(false))");
-    EXPECT_EQ(game.Eval("gone[1], #C.GetProtoData()"), "nil 3");
-    EXPECT_EQ(game.player.collections, 1);
-    update::DriverConfig::urlList = std::make_unique<update::UrlList>();
-    update::DriverConfig::urlList->updateUrl = "http://a.b/{0}";
-    EXPECT_EQ(game.Eval("C.GetResUrl('ui/login')"), "http://a.b//ui/login_0.ab");
-    update::DriverConfig::urlList.reset();
-    ResCtrl::protoDataSource = {};
-  }
-  ResManager::ReleaseInstance();
-  update::GameVersionMgr::ReleaseInstance();
+  });
+  ResCtrl::protoDataSource = [] { return std::make_shared<lua::ByteArray>(lua::ByteArray{std::string("a\0b", 3)}); };
+  game.Run(R"(
+    C = GameEngine.ResourcesNS.ResCtrl
+    C.SetRetryDatas(1, 2, 0.5, 3)
+    gone = setmetatable({{}}, {__mode = 'v'})
+    C.FullGC()
+    C.LuaGC(false))");
+  EXPECT_EQ(game.Eval("gone[1], #C.GetProtoData()"), "nil 3");
+  EXPECT_EQ(game.player.collections, 1);
+  update::DriverConfig::urlList = std::make_unique<update::UrlList>();
+  update::DriverConfig::urlList->updateUrl = "http://a.b/{0}";
+  EXPECT_EQ(game.Eval("C.GetResUrl('ui/login')"), "http://a.b//ui/login_0.ab");
+  update::DriverConfig::urlList.reset();
+  ResCtrl::protoDataSource = {};
 }

@@ -1,4 +1,4 @@
-// A game whose logger starts afresh, with its file below the game's own folder.
+// A game that logs to a file below its own folder.
 #pragma once
 
 #include <fstream>
@@ -9,8 +9,7 @@
 
 class LoggedGame : public GameFixture {
  public:
-  LoggedGame() { core::GameLogger::ResetForTests(); }
-  ~LoggedGame() { core::GameLogger::ResetForTests(); }
+  LoggedGame() { core::BaseLogger::EndWithPlayer(); }
 
   std::string LogFile() const {
     const auto path = core::BaseLogger::GetLogFilePath();

@@ -3,28 +3,26 @@
 
 #include <map>
 
-#include "core/coroutine_helper.h"
-#include "core/event_dispatcher.h"
 #include "core/script/lua_script_mgr.h"
 #include "support/logged_game.h"
 
 class ScriptedGame : public LoggedGame {
  public:
-  ScriptedGame() {
-    core::LuaLoader::source = [this](const std::string& name) {
-      const auto found = scripts.find(name);
-      return found == scripts.end() ? std::nullopt : std::optional(found->second);
+  // What the scripts see: one folder's classes, or several.
+  explicit ScriptedGame(core::LuaScriptMgr::BindTypes bindTypes = &core::BindCore) {
+    core::LuaScriptMgr::bindTypes() = bindTypes;
+    core::LuaLoader::source() = [scripts = _scripts](const std::string& name) {
+      const auto found = scripts->find(name);
+      return found == scripts->end() ? std::nullopt : std::optional(found->second);
     };
     Scripts().Start();
   }
-  ~ScriptedGame() {
-    core::EventDispatcher::RemoveAllEventLuaListener();
-    core::LuaScriptMgr::SafeDestroy();
-    core::CoroutineHelper::ReleaseInstance();
-    core::LuaLoader::source = {};
-  }
 
-  std::map<std::string, std::string> scripts;
+ private:
+  const std::shared_ptr<std::map<std::string, std::string>> _scripts = std::make_shared<std::map<std::string, std::string>>();
+
+ public:
+  std::map<std::string, std::string>& scripts = *_scripts;
 
   static core::LuaScriptMgr& Scripts() { return core::LuaScriptMgr::Instance(); }
   static void Run(std::string_view chunk) { Scripts().DoString(chunk); }

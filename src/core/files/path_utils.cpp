@@ -74,6 +74,11 @@ std::string PathUtils::ToResFilePathForResources(std::string_view filePath) {
   return std::string(filePath.substr(start, end > start ? end - start : 0));
 }
 
-std::string PathUtils::GetUpdateUrl() { return updateUrlSource(); }
+std::string PathUtils::GetUpdateUrl() { return updateUrlSource()(); }
+
+engine::Callback<std::string()>& PathUtils::updateUrlSource() {
+  struct Setting { engine::Callback<std::string()> source; };
+  return engine::Part<Setting>().source;
+}
 
 }  // namespace core

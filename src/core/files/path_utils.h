@@ -49,7 +49,7 @@ class PathUtils {
 
   // The update address of the URL list, which the update layer hands in here.
   static std::string GetUpdateUrl();
-  inline static engine::Callback<std::string()> updateUrlSource;
+  static engine::Callback<std::string()>& updateUrlSource();
 };
 
 }  // namespace core

@@ -6,6 +6,7 @@
 namespace core {
 
 int32_t LayerType::GetLayerInt(std::string_view name) {
+  auto& layerNameToInt = engine::Part<Known>().layerNameToInt;
   auto known = layerNameToInt.find(name);
   if (known == layerNameToInt.end())
     known = layerNameToInt.emplace(name, engine::Part<engine::Layers>().Find(name)).first;
@@ -13,6 +14,7 @@ int32_t LayerType::GetLayerInt(std::string_view name) {
 }
 
 int32_t LayerType::GetLayerMask(std::string_view name) {
+  auto& layerNameToMask = engine::Part<Known>().layerNameToMask;
   auto known = layerNameToMask.find(name);
   if (known == layerNameToMask.end())
     known = layerNameToMask.emplace(name, int32_t(1u << (GetLayerInt(name) & 31))).first;

@@ -35,8 +35,7 @@ class LayerType {
   static int32_t GetLayerMask(std::string_view name);
 
  private:
-  using Names = std::map<std::string, int32_t, std::less<>>;
-  inline static Names layerNameToInt, layerNameToMask;
+  struct Known { std::map<std::string, int32_t, std::less<>> layerNameToInt, layerNameToMask; };
 };
 
 }  // namespace core

@@ -4,6 +4,7 @@
 
 #include "engine/callback.h"
 #include "engine/math.h"
+#include "engine/parts.h"
 
 namespace core {
 
@@ -17,14 +18,14 @@ class ScreenResizeHelper {
   static void Update();
 
   // In pixels.
-  static int width() { return _width; }
-  static int height() { return _height; }
-  static int origionWidth() { return _origionWidth; }
-  static int origionHeight() { return _origionHeight; }
+  static int width() { return Its()._width; }
+  static int height() { return Its()._height; }
+  static int origionWidth() { return Its()._origionWidth; }
+  static int origionHeight() { return Its()._origionHeight; }
 
   static bool isFitWidth();
   // Layout units a pixel.
-  static float resolutionScale() { return _resolutionScale; }
+  static float resolutionScale() { return Its()._resolutionScale; }
   static engine::Vector2 ScreenSize();   // in layout units
   static engine::Vector2 BGSizeDelta();  // a square that covers the screen either way round
 
@@ -34,20 +35,18 @@ class ScreenResizeHelper {
   // Added twice, it is called twice, and a warning logged.
   static void AddCallback(const OnScreenResize& osr);
   // The last one added that is equal.
-  static void RemoveCallback(const OnScreenResize& osr) { _onScreenResize.Remove(osr); }
-  static void RemoveAllCallback() { _onScreenResize.Clear(); }
-
-  // As at the start of the process, for tests.
-  static void ResetForTests();
+  static void RemoveCallback(const OnScreenResize& osr) { Its()._onScreenResize.Remove(osr); }
+  static void RemoveAllCallback() { Its()._onScreenResize.Clear(); }
 
  private:
-  static void Store(int width, int height);
+  static ScreenResizeHelper& Its() { return engine::Part<ScreenResizeHelper>(); }
+  void Store(int width, int height);
 
-  inline static bool initOrigionSize = false;
-  inline static int _origionWidth = 0, _origionHeight = 0;
-  inline static int _width = 0, _height = 0;
-  inline static engine::CallbackList<void()> _onScreenResize;
-  inline static float _resolutionScale = 0;
+  bool initOrigionSize = false;
+  int _origionWidth = 0, _origionHeight = 0;
+  int _width = 0, _height = 0;
+  engine::CallbackList<void()> _onScreenResize;
+  float _resolutionScale = 0;
 };
 
 }  // namespace core

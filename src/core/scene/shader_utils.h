@@ -6,6 +6,7 @@
 
 #include "engine/asset.h"
 #include "engine/callback.h"
+#include "engine/parts.h"
 
 namespace core {
 
@@ -13,11 +14,12 @@ class ShaderUtils {
  public:
   using ShaderFind = engine::Callback<engine::Shader*(const std::string& name)>;
 
-  static void SetShaderFind(ShaderFind finder) { _shaderFinder = std::move(finder); }
-  static engine::Shader* Find(const std::string& name) { return _shaderFinder ? _shaderFinder(name) : engine::Shader::Find(name); }
+  static void SetShaderFind(ShaderFind finder) { Finder() = std::move(finder); }
+  static engine::Shader* Find(const std::string& name) { return Finder() ? Finder()(name) : engine::Shader::Find(name); }
 
  private:
-  inline static ShaderFind _shaderFinder;
+  static ShaderFind& Finder() { return engine::Part<ShaderUtils>()._shaderFinder; }
+  ShaderFind _shaderFinder;
 };
 
 }  // namespace core

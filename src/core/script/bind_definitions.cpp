@@ -30,7 +30,7 @@ void BindDefinitions(lua::Registry& r) {
       .prop<&GameDefine::OPPO_MINIGAME>("OPPO_MINIGAME")
       .prop<&GameDefine::XIAOMI_MINIGAME>("XIAOMI_MINIGAME")
       .prop<&GameDefine::HONOR_MINIGAME>("HONOR_MINIGAME")
-      .prop<&GameDefine::GAME_VERSION>("GAME_VERSION");
+      .prop<&GameDefine::GAME_VERSION, [](std::string version) { GameDefine::GAME_VERSION() = std::move(version); }>("GAME_VERSION");
   r.cls<LayerType>("GameEngine.Utils.LayerType")
       .ctor<>()
       .fn<&LayerType::GetLayerInt>("GetLayerInt")

@@ -14,13 +14,10 @@ namespace {
 constexpr size_t TypesAFrame = 20;
 }
 
-LuaScriptMgr& LuaScriptMgr::Instance() {
-  if (!instance) instance.reset(new LuaScriptMgr);
-  return *instance;
-}
+LuaScriptMgr& LuaScriptMgr::Instance() { return engine::Part<LuaScriptMgr>(); }
 
 void LuaScriptMgr::SafeDestroy() {
-  if (const auto destroyed = std::move(instance)) destroyed->Close();
+  if (const auto destroyed = engine::CurrentParts().Take<LuaScriptMgr>()) destroyed->Close();
 }
 
 void LuaScriptMgr::Start(engine::Callback<void()> func) {
@@ -38,7 +35,7 @@ void LuaScriptMgr::Init(engine::Callback<void()> func) {
   lua = std::make_unique<lua::State>([used = loader](const std::string& name) { return used->ReadFile(used->FindFile(name)); });
   OpenLibs();
   auto types = std::make_shared<lua::Registry>();
-  bindTypes(*types);
+  bindTypes()(*types);
   const size_t count = types->Count();
   lua->Use(std::move(types));
   if (func) {

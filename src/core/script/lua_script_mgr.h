@@ -10,6 +10,7 @@
 
 #include "core/script/bindings.h"
 #include "engine/callback.h"
+#include "engine/parts.h"
 #include "engine/routine.h"
 #include "lua/state.h"
 
@@ -20,23 +21,32 @@ class LuaLoader {
  public:
   std::string FindFile(std::string name) const { return name; }
   // None when there is no such script.
-  std::optional<std::string> ReadFile(const std::string& name) const { return source(name); }
+  std::optional<std::string> ReadFile(const std::string& name) const { return source()(name); }
 
   // Gives a script's bytes by name, "game/launcher"; whoever manages the script bundles sets it.
-  inline static engine::Callback<std::optional<std::string>(const std::string& name)> source;
+  using Source = engine::Callback<std::optional<std::string>(const std::string& name)>;
+  static Source& source() { return engine::Part<Settings>().source; }
+
+ private:
+  struct Settings { Source source; };
 };
 
 class LuaScriptMgr : public std::enable_shared_from_this<LuaScriptMgr> {
  public:
   static constexpr const char* KeyDebugString = "Lua_Debug_Type";
+  static constexpr engine::Turn ends = engine::Turn::First;
   static constexpr float gc_delta_time = 5.0f;  // seconds at least between two collections that nobody forces
 
   // Offers the classes that scripts see; the application adds those of the folders above this one.
-  inline static void (*bindTypes)(lua::Registry& registry) = &BindCore;
+  using BindTypes = void (*)(lua::Registry& registry);
+  static BindTypes& bindTypes() { return engine::Part<Settings>().bindTypes; }
 
   static LuaScriptMgr& Instance();
   static void SafeDestroy();
-  static bool IsValue() { return instance && instance->lua; }
+  static bool IsValue() {
+    const auto* instance = engine::CurrentParts().Find<LuaScriptMgr>();
+    return instance && instance->lua;
+  }
   ~LuaScriptMgr() { Close(); }
 
   // With an action the classes are shown to the scripts over several frames, and it runs when all is ready.
@@ -69,7 +79,7 @@ class LuaScriptMgr : public std::enable_shared_from_this<LuaScriptMgr> {
   static void SetDebugLuaType(int) {}
 
  private:
-  LuaScriptMgr() = default;
+  struct Settings { BindTypes bindTypes = &BindCore; };
   lua::State& Running() const;
   void Init(engine::Callback<void()> func);
   void OpenLibs();
@@ -77,7 +87,6 @@ class LuaScriptMgr : public std::enable_shared_from_this<LuaScriptMgr> {
   void StartAfterBind();
   engine::Routine Register(size_t typeCount, engine::Callback<void()> func);
 
-  inline static std::shared_ptr<LuaScriptMgr> instance;
   std::unique_ptr<lua::State> lua;
   std::shared_ptr<const LuaLoader> loader;
   double last_gc_time = 0;  // unscaled

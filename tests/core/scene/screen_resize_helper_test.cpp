@@ -10,8 +10,6 @@ using H = ScreenResizeHelper;
 namespace {
 
 struct ScreenResize : testing::Test {
-  ScreenResize() { H::ResetForTests(); }
-  ~ScreenResize() override { H::ResetForTests(); }
   void Resize(int width, int height) { engine::Part<engine::Screen>().SetResolution(width, height, true); }
   ScriptedGame game;
 };

@@ -55,7 +55,7 @@ TEST(ScriptView, OfTheLogger) {
 
 TEST(ScriptView, OfFilesAndBytes) {
   ScriptedGame game;
-  PathUtils::updateUrlSource = engine::Callback<std::string()>([] { return std::string("http://update"); });
+  PathUtils::updateUrlSource() = engine::Callback<std::string()>([] { return std::string("http://update"); });
   const std::string folder = game.folder.path / "data";
   game.Run("F, X, P, M, C = Plugins.Utils.FileUtils, Plugins.Utils.FileUtils_ex, Plugins.Utils.PathUtils, "
            "Plugins.Utils.MD5Hash, Plugins.Utils.CompressTool  d = '" + folder + "'");
@@ -73,7 +73,6 @@ TEST(ScriptView, OfFilesAndBytes) {
       {"(function() local b = C.EncryptXor('a\\0b', 'key') return C.EncryptXor(b, '') == b, #C.ToLuaBuffer(C.DecryptXor(b, 'key')) end)()", "true 3"},
   });
   EXPECT_NE(game.Eval("F.ReadXorFile(d .. '/x', '')").find("the key is empty"), std::string::npos);
-  PathUtils::updateUrlSource = {};
 }
 
 }  // namespace

@@ -11,6 +11,7 @@ using namespace core;
 namespace {
 
 TEST(RandomUtils, GivesTheSequencesThatOthersCount) {
+  GameFixture game;
   const struct { int32_t seed; double min, max; int32_t next; double result; } steps[] = {
       {12345, 1, 100, -1650445800, 24}, {0, 1, 100, 2531011, 1}};
   for (const auto& step : steps) {

@@ -1,0 +1,175 @@
+// The records that the phone's SDK takes and answers with, and the codes by which it tells what happened. Keys are the
+// fields' names; `ParseRecord` reads one, `toJson` writes it.
+#pragma once
+
+#include "platform_sdk/sdk/qv_record.h"
+
+namespace platform_sdk::platform {
+
+// Which shop and channel the game came from.
+struct PlatformInfo : QVRecord<PlatformInfo> {
+  Text qvgid, qvpid, qvpidraw, qvptag, qvptagraw, channelQV, channelXJ;
+
+  static void Fields(auto& f) {
+    using R = PlatformInfo;
+    f("qvgid", &R::qvgid); f("qvpid", &R::qvpid); f("qvpidraw", &R::qvpidraw); f("qvptag", &R::qvptag);
+    f("qvptagraw", &R::qvptagraw); f("channelQV", &R::channelQV); f("channelXJ", &R::channelXJ);
+  }
+};
+
+// What the SDK knows of the device; the game's own facts are another record.
+struct DeviceInfo : QVRecord<DeviceInfo> {
+  Text deviceId, deviceName, deviceType, appVersion, sdkVersion, osVersion, networkName, operatorName, packageName;
+
+  static void Fields(auto& f) {
+    using R = DeviceInfo;
+    f("deviceId", &R::deviceId); f("deviceName", &R::deviceName); f("deviceType", &R::deviceType);
+    f("appVersion", &R::appVersion); f("sdkVersion", &R::sdkVersion); f("osVersion", &R::osVersion);
+    f("networkName", &R::networkName); f("operatorName", &R::operatorName); f("packageName", &R::packageName);
+  }
+};
+
+struct QVUser : QVRecord<QVUser> {
+  Text uid, name;
+
+  bool IsAvail() const { return uid && !uid->empty(); }
+
+  static void Fields(auto& f) { f("uid", &QVUser::uid); f("name", &QVUser::name); }
+};
+
+// The answer to an authorisation.
+struct OauthInfo : QVRecord<OauthInfo> {
+  int32_t code = 0;
+  Text msg;
+  std::shared_ptr<QVUser> content;
+
+  bool isOauthSucc() const { return code == 1 && content && content->IsAvail(); }
+
+  static void Fields(auto& f) {
+    using R = OauthInfo;
+    f("code", &R::code); f("msg", &R::msg); f("content", &R::content);
+  }
+};
+
+struct QVRole : QVRecord<QVRole> {
+  Text roleId, roleName, roleLevel, serverId, serverName;
+
+  static void Fields(auto& f) {
+    using R = QVRole;
+    f("roleId", &R::roleId); f("roleName", &R::roleName); f("roleLevel", &R::roleLevel); f("serverId", &R::serverId);
+    f("serverName", &R::serverName);
+  }
+};
+
+// What is to be paid for.
+struct ProductInfo : QVRecord<ProductInfo> {
+  Text price, productId, productName, productDesc, productCount, rate, coinName, uid, serverId, roleId, roleName,
+      roleLevel, callbackInfo;
+
+  static void Fields(auto& f) {
+    using R = ProductInfo;
+    f("price", &R::price); f("productId", &R::productId); f("productName", &R::productName);
+    f("productDesc", &R::productDesc); f("productCount", &R::productCount); f("rate", &R::rate);
+    f("coinName", &R::coinName); f("uid", &R::uid); f("serverId", &R::serverId); f("roleId", &R::roleId);
+    f("roleName", &R::roleName); f("roleLevel", &R::roleLevel); f("callbackInfo", &R::callbackInfo);
+  }
+};
+
+struct LoginStateCode {
+  static constexpr int32_t LOGIN_SUCC = 1, LOGIN_FAIL = -1, LOGIN_CANCEL = -2, SWITCH_SUCC = 3, SWITCH_FAIL = 4,
+      LOGOUT_SUCC = 5, LOGOUT_FAIL = 6;
+};
+
+struct UpdateStateCode {
+  static constexpr int32_t NO_UPDATE = 1, UPDATE_FAIL = -1, SHOW_NORMAL_UPDATE = 3, SHOW_FORCE_UPDATE = 4,
+      START_NORMAL_UPDATE = 5, START_FORCE_UPDATE = 6, CANCEL_NORMAL_UPDATE = 7, CANCEL_FORCE_UPDATE = 8,
+      DOWNLOAD_FAIL = -6, DOWNLOAD_RETRY = 9, DOWNLOAD_SUCC = 10, DOWNLOAD_SUCC_BUT_VERIFY_FAIL = -7;
+};
+
+struct ExitDialogCode {
+  static constexpr int32_t EXIT_APP = 1, CANCEL_EXIT = -2, SHOW_CUSTOM_EXIT_DIALOG = 2;
+};
+
+}  // namespace platform_sdk::platform
+
+namespace platform_sdk::share {
+
+struct ShareStateCode {
+  static constexpr int32_t SHARE_SUCC = 1, SHARE_FAIL = -1, SHARE_CANCEL = -2, SHARE_DIALOG_ON_SHOW_SUCC = 2,
+      SHARE_DIALOG_ON_SHOW_FAIL = 3, SHARE_DIALOG_ON_CANCEL_SHARE = 4, SHARE_DIALOG_ON_CLICK_SHARE_TO = 5;
+};
+
+struct ShareType {
+  static constexpr const char *text = "text", *link = "link", *image = "image", *image_with_text = "imageWithText";
+};
+
+struct ShareItem : QVRecord<ShareItem> {
+  Text shareType, title, desc, link, imagePath, imageUrl, thumbPath, uid, roleId, roleName, serverId;
+
+  static void Fields(auto& f) {
+    using R = ShareItem;
+    f("shareType", &R::shareType); f("title", &R::title); f("desc", &R::desc); f("link", &R::link);
+    f("imagePath", &R::imagePath); f("imageUrl", &R::imageUrl); f("thumbPath", &R::thumbPath); f("uid", &R::uid);
+    f("roleId", &R::roleId); f("roleName", &R::roleName); f("serverId", &R::serverId);
+  }
+};
+
+struct ShareData : QVRecord<ShareData> {
+  Text url, qrdata, qrcode, fullurl, iconurl, title, desc;
+
+  static void Fields(auto& f) {
+    using R = ShareData;
+    f("url", &R::url); f("qrdata", &R::qrdata); f("qrcode", &R::qrcode); f("fullurl", &R::fullurl);
+    f("iconurl", &R::iconurl); f("title", &R::title); f("desc", &R::desc);
+  }
+};
+
+struct ShareFactory {
+  static ShareItem createText(const Text& text);
+  static ShareItem createLink(const Text& title, const Text& desc, const Text& link, const Text& thumbPath);
+  static ShareItem createImage(const Text& imagePath);
+  static ShareItem createImageWithText(const Text& imagePath, const Text& text);
+};
+
+}  // namespace platform_sdk::share
+
+namespace platform_sdk::image {
+
+struct ImageStateCode {
+  static constexpr int32_t CHECK_PASS = 1, NOT_CHECK = 0, CHECK_NOT_PASS = -1, PARAM_ERROR = -2, TIMEOUT = -3;
+};
+
+}  // namespace platform_sdk::image
+
+// Of a service that tells where the player is.
+namespace platform_sdk::plugin {
+
+struct TencentLocationPOI : QVRecord<TencentLocationPOI> {
+  Text name, address, catalog, distance, latitude, longitude, uid, direction;
+
+  static void Fields(auto& f) {
+    using R = TencentLocationPOI;
+    f("name", &R::name); f("address", &R::address); f("catalog", &R::catalog); f("distance", &R::distance);
+    f("latitude", &R::latitude); f("longitude", &R::longitude); f("uid", &R::uid); f("direction", &R::direction);
+  }
+};
+
+struct TencentLocationData : QVRecord<TencentLocationData> {
+  Text latitude, longitude, altitude, accuracy, name, address, nation, province, city, district, town, village,
+      street, streetNo;
+  std::optional<std::vector<std::shared_ptr<TencentLocationPOI>>> poiList;
+
+  static void Fields(auto& f) {
+    using R = TencentLocationData;
+    f("latitude", &R::latitude); f("longitude", &R::longitude); f("altitude", &R::altitude);
+    f("accuracy", &R::accuracy); f("name", &R::name); f("address", &R::address); f("nation", &R::nation);
+    f("province", &R::province); f("city", &R::city); f("district", &R::district); f("town", &R::town);
+    f("village", &R::village); f("street", &R::street); f("streetNo", &R::streetNo); f("poiList", &R::poiList);
+  }
+};
+
+// Nothing yet.
+struct Handshank {};
+struct Login3rd {};
+
+}  // namespace platform_sdk::plugin

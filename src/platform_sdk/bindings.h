@@ -9,5 +9,6 @@ void BindPlatformSdk(lua::Registry& registry);
 
 void BindHost(lua::Registry& registry);
 void BindMiniGame(lua::Registry& registry);
+void BindSdk(lua::Registry& registry);
 
 }  // namespace platform_sdk

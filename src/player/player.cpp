@@ -24,6 +24,7 @@
 #include "net/apm_system.h"
 #include "net/crash_report_init.h"
 #include "net/socket_client.h"
+#include "platform_sdk/sdk/qvsdk_call_back_handler.h"
 #include "resources/object_creator.h"
 #include "resources/object_pool.h"
 #include "resources/res_load_and_inst_helper.h"
@@ -131,6 +132,7 @@ class ScriptModule : public app::CAppModule {
 class Game : public app::AppBase {
  public:
   void BeginProc() override {
+    platform_sdk::QVSDKCallBackHandler::Instance().Init();
     AddModule(_scripts, true, true, true);
     app::LuaFileManager::askRetry = [](engine::Callback<void()>) { Fail("a script bundle can't be loaded"); };
     app::PBFileManager::Instance().Init([this] { OnLoaded(); });
@@ -140,6 +142,7 @@ class Game : public app::AppBase {
     core::TimeHelper::Update();
     core::ScreenResizeHelper::Update();
     resources::ResManager::Instance().Update();
+    platform_sdk::QVSDKCallBackHandler::Instance().OnUpdate();
   }
 
  private:

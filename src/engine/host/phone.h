@@ -23,6 +23,7 @@
 #include "engine/device.h"
 #include "engine/host/host.h"
 #include "engine/host/package_download.h"
+#include "engine/host/phone_sdk.h"
 
 namespace engine {
 
@@ -45,6 +46,8 @@ class Phone final : public Host {
 
   // The latest thousand, failed ones too.
   std::deque<Call> calls;
+
+  PhoneSdk sdk{*this};
 
   // Calls the object's method in the next frame. Any thread.
   void Send(std::string object, std::string method, std::string text = {}) const;

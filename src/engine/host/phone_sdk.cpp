@@ -2,7 +2,7 @@
 
 #include "engine/file_io.h"
 #include "engine/host/phone.h"
-#include "engine/player.h"
+#include "engine/parts.h"
 
 namespace engine {
 
@@ -80,7 +80,7 @@ void PhoneSdk::AddApis() {
     return tell(Facts({{"qvgid", "1"}, {"qvpid", "1"}, {"qvpidraw", "1"}, {"channelQV", "player"}}));
   };
   apis["getDeviceInfo"] = [this, tell](const Json&) {
-    const Device& device = Player::Current().device;
+    const Device& device = Part<Device>();
     const auto fact = [&](const char* name) {
       const auto found = device.facts.find(name);
       return found == device.facts.end() ? std::string() : found->second;

@@ -1,4 +1,4 @@
-#include "platform_sdk/sdk/bindings.h"
+#include "platform_sdk/bindings.h"
 #include "platform_sdk/sdk/qvsdk_tool.h"
 
 namespace platform_sdk {

@@ -1,6 +1,8 @@
 #include "platform_sdk/sdk/qv_invoker.h"
 
 #include "engine/console.h"
+#include "engine/device.h"
+#include "engine/parts.h"
 #include "engine/player.h"
 
 namespace platform_sdk {
@@ -21,7 +23,7 @@ void LogError(const std::string& text) { engine::Console::Error("qvsdk-eng: " + 
 
 QVSDKClientAndroid::QVSDKClientAndroid() {
   try {
-    const auto& host = engine::Player::Current().host;
+    const auto& host = engine::Part<engine::Device>().host;
     if (!host) throw engine::HostError("no application is around the game");
     _engine = host->FindClass(engineClass);
   } catch (const std::exception& error) {

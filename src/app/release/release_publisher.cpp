@@ -1,0 +1,210 @@
+#include "app/release/release_publisher.h"
+
+#include <rapidjson/stringbuffer.h>
+#include <rapidjson/writer.h>
+#include <zip.h>
+
+#include <algorithm>
+#include <map>
+#include <memory>
+
+#include "core/files/md5_hash.h"
+#include "engine/asset_bundle.h"
+#include "engine/bundle_writer.h"
+#include "engine/file_io.h"
+#include "update/game_version_entry.h"
+#include "update/game_version_mgr.h"
+#include "update/simple_downloader.h"
+#include "update/tp_helper.h"
+
+namespace app {
+
+namespace fs = std::filesystem;
+using update::GameResVerEntry;
+using update::GameVersionList;
+using update::TPHelper;
+
+namespace {
+
+// What the first stage of the start reads, before there are game version lists.
+bool IsBootFile(std::string_view path) {
+  return path == "vesk.jar" || path == "Vesk/Code/Brelmont.ab" || path.starts_with("Vesk/Driver/") ||
+         path.find("/Vesk/Driver/") != path.npos;
+}
+
+std::string Read(const fs::path& file) {
+  std::string error;
+  auto bytes = engine::ReadFile(file, &error);
+  if (!bytes) throw ReleaseError(file.string() + ": " + error);
+  return std::move(*bytes);
+}
+
+void Write(const fs::path& file, std::string_view bytes) {
+  std::string error;
+  std::error_code ignored;
+  fs::create_directories(file.parent_path(), ignored);
+  if (!engine::ReplaceFile(file, bytes, &error)) throw ReleaseError(file.string() + ": " + error);
+}
+
+// The places in a site.
+struct Site {
+  fs::path root, files, packages;
+  Site(const fs::path& site, const std::string& target)
+      : root(site), files(site / target / "res"), packages(site / target / "pkg") {}
+
+  std::string BootList() const { return TPHelper::GetTPPath("DriverVersion.txt"); }
+  std::string GameList() const { return TPHelper::GetTPPath("GameVersion.ab"); }
+  fs::path Stored(const std::string& path, int32_t build) const {
+    // The name's helper wants a folder in front.
+    return files.parent_path() / update::SimpleDownloader::UVRFileUrl("res/" + path, build);
+  }
+  fs::path Stored(const GameResVerEntry& entry) const { return Stored(entry.filePath, entry.svnVersion); }
+};
+
+// The lines of boot files are those of resources without their type.
+GameVersionList ReadList(const std::string& text) { return update::GameVersionEntryUtils::LoadVersionsInfoFromStr(text); }
+
+std::string ReadIfThere(const fs::path& file) { return fs::exists(file) ? Read(file) : std::string(); }
+
+std::string ListBundle(const std::string& text) {
+  return engine::BundleWriter(TPHelper::GetTPPath("GameVersion")).Text("GameVersion", text).Bytes();
+}
+
+std::string WithType(const GameResVerEntry& entry) { return entry.ToVersionStr() + "," + std::to_string(entry.resType) + "\n"; }
+
+std::string Archive(const fs::path& file, const std::string& list, const std::vector<GameResVerEntry>& entries, const Site& site) {
+  fs::create_directories(file.parent_path());
+  int code = 0;
+  zip_t* opened = zip_open(file.c_str(), ZIP_CREATE | ZIP_TRUNCATE, &code);
+  if (!opened) throw ReleaseError(file.string() + ": can't be written");
+  std::unique_ptr<zip_t, void (*)(zip_t*)> archive(opened, zip_discard);
+  const auto add = [&](const std::string& name, zip_source_t* source) {
+    if (!source || zip_file_add(opened, name.c_str(), source, ZIP_FL_ENC_UTF_8) < 0)
+      throw ReleaseError(name + ": " + zip_strerror(opened));
+  };
+  add(file.stem().string() + ".txt", zip_source_buffer(opened, list.data(), list.size(), 0));
+  for (const GameResVerEntry& entry : entries)
+    add(entry.filePath, zip_source_file(opened, site.Stored(entry).c_str(), 0, 0));
+  if (zip_close(opened) < 0) throw ReleaseError(file.string() + ": " + zip_strerror(opened));
+  archive.release();
+  return Read(file);
+}
+
+std::string Addresses(const ReleaseOptions& options, int build) {
+  rapidjson::StringBuffer text;
+  rapidjson::Writer<rapidjson::StringBuffer> json(text);
+  json.StartObject();
+  const auto member = [&](const char* name, const std::string& value) {
+    json.Key(name);
+    json.String(value.data(), rapidjson::SizeType(value.size()));
+  };
+  member("baseUrl", options.baseUrl);
+  member("configFileUrl", options.baseUrl + "/config.txt?v={0}");
+  member("updateUrl", options.baseUrl + "/{1}/res");
+  member("updatePackageUrl", options.baseUrl + "/{1}/pkg");
+  member("kernelFileUrl", options.baseUrl + "/kernel.json?v={0}");
+  member("gameReleaseVersion", options.version + "." + std::to_string(build));
+  std::string servers = options.baseUrl.substr(options.baseUrl.find("//") + 2);
+  for (const std::string& backup : options.backups) servers += "|" + backup;
+  if (!options.backups.empty()) member("useBackup", servers);
+  json.EndObject();
+  return text.GetString();
+}
+
+}  // namespace
+
+ReleaseSummary PublishRelease(const fs::path& content, const fs::path& folder, const ReleaseOptions& options) {
+  if (!fs::is_directory(content)) throw ReleaseError(content.string() + " is no folder");
+  const Site site(folder, options.target);
+  // The site keeps its lists as texts too: the next release goes on from them.
+  const fs::path gameListFile = site.root / options.target / "GameVersion.txt";
+  const GameVersionList oldBoot = ReadList(ReadIfThere(site.files / site.BootList()));
+  const GameVersionList oldGame = ReadList(ReadIfThere(gameListFile));
+
+  ReleaseSummary summary;
+  for (const GameVersionList* list : {&oldBoot, &oldGame})
+    for (const GameResVerEntry& entry : list->resources) summary.build = std::max(summary.build, entry.svnVersion);
+  const int32_t next = summary.build + 1;
+
+  std::vector<std::string> paths;
+  for (const auto& file : fs::recursive_directory_iterator(content))
+    if (file.is_regular_file()) paths.push_back(fs::relative(file.path(), content).generic_string());
+  std::ranges::sort(paths);
+
+  std::string bootText, gameText;
+  std::vector<GameResVerEntry> changed;
+  for (const std::string& path : paths) {
+    if (path == site.BootList() || path == site.GameList()) throw ReleaseError(path + " is written by the release itself");
+    if (path.find(',') != path.npos || !engine::IsSafeRelativePath(path)) throw ReleaseError(path + ": no name for a resource");
+    const bool isBoot = IsBootFile(path);
+    const std::string bytes = Read(content / path), digest = core::MD5Hash::Get(bytes);
+    const GameResVerEntry* old = (isBoot ? oldBoot : oldGame).resources.Find(path);
+    const bool isSame = old && old->IsTheSameVersion(digest);
+    const GameResVerEntry entry(path, digest, int32_t(bytes.size()), isSame ? old->svnVersion : next);
+    if (!isSame) {
+      Write(site.Stored(entry), bytes);
+      ++summary.changed;
+      if (!isBoot) changed.push_back(entry);
+    }
+    if (isBoot) bootText += entry.ToVersionStr() + "\n";
+    else gameText += WithType(entry);
+  }
+  const bool hasLost = std::ranges::any_of(oldGame.resources, [&](const auto& old) { return !fs::exists(content / old.filePath); });
+
+  const std::string major = update::GameVersionMgr::GetNumStrByVersion(options.version);
+  const bool isSameRelease = oldGame.majorVersion && oldGame.majorVersion->IsTheSameVersion(major);
+  int newest = isSameRelease ? std::stoi(oldGame.majorVersion->versionA) : 0;
+  std::string packages;
+  if (isSameRelease)
+    for (const auto& package : oldGame.packages) packages += package.ToVersionStr() + "\n";
+  if (options.updatePackage && isSameRelease && !changed.empty()) {
+    std::string list;
+    for (const GameResVerEntry& entry : changed) list += WithType(entry);
+    summary.package = "up_c_" + std::to_string(++newest) + "_" + major + ".zip";
+    const std::string bytes = Archive(site.packages / summary.package, list, changed, site);
+    packages += update::GameUpdatePkgVerEntry(summary.package, core::MD5Hash::Get(bytes), int64_t(bytes.size()), next).ToVersionStr() + "\n";
+  }
+  if (summary.changed > 0 || hasLost || !isSameRelease) summary.build = next;
+
+  gameText += update::GameMajorVersion(major, std::to_string(newest)).ToVersionStr() + "\n" + packages;
+  const std::string gameList = ListBundle(gameText), digest = core::MD5Hash::Get(gameList);
+  const GameResVerEntry* old = oldBoot.resources.Find(site.GameList());
+  const GameResVerEntry entry(site.GameList(), digest, int32_t(gameList.size()),
+                              old && old->IsTheSameVersion(digest) ? old->svnVersion : summary.build);
+  bootText += entry.ToVersionStr() + "\n";
+
+  Write(site.Stored(entry), gameList);
+  Write(gameListFile, gameText);
+  Write(site.root / "kernel.json", options.kernelConfig);
+  Write(site.root / "config.txt", "default " + options.target + "\n");
+  Write(site.files / site.BootList(), bootText);  // from here on players see the new release
+  return summary;
+}
+
+void MakeApplicationPackage(const fs::path& folder, const fs::path& package, const ReleaseOptions& options,
+                            const std::function<bool(std::string_view)>& brings) {
+  const Site site(folder, options.target);
+  const GameVersionList boot = ReadList(Read(site.files / site.BootList()));
+  const GameVersionList game = ReadList(Read(site.root / options.target / "GameVersion.txt"));
+  std::string bootText, gameText;
+  int32_t build = 0;
+  for (const GameResVerEntry& entry : boot.resources) {
+    build = std::max(build, entry.svnVersion);
+    if (entry.filePath == site.GameList()) continue;  // the package has its own
+    Write(package / entry.filePath, Read(site.Stored(entry)));
+    bootText += entry.ToVersionStr() + "\n";
+  }
+  for (const GameResVerEntry& entry : game.resources) {
+    if (!brings(entry.filePath)) continue;
+    Write(package / entry.filePath, Read(site.Stored(entry)));
+    gameText += entry.ToVersionStr() + "\n";
+  }
+  if (game.majorVersion) gameText += game.majorVersion->ToVersionStr() + "\n";
+  const std::string gameList = ListBundle(gameText);
+  Write(package / site.GameList(), gameList);
+  bootText += GameResVerEntry(site.GameList(), core::MD5Hash::Get(gameList), int32_t(gameList.size()), build).ToVersionStr() + "\n";
+  Write(package / site.BootList(), bootText);
+  Write(package / "UrlList_Android.txt", Addresses(options, build));
+}
+
+}  // namespace app

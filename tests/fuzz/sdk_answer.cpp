@@ -1,5 +1,5 @@
-// Any text may arrive as an answer of the phone's SDK. "$id" stands for the id of a call that waits. What scripts are then
-// given must be JSON.
+// Any text may arrive as an answer of the phone's SDK. "$id" stands for the id of a call that waits. What scripts are
+// then given must be JSON.
 #include <cstdlib>
 #include <filesystem>
 

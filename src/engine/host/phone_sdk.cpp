@@ -18,7 +18,8 @@ std::string TextOf(const Json& param, const char* key) {
 std::string Facts(std::initializer_list<std::pair<const char*, std::string>> values) {
   JsonDocument object(rapidjson::kObjectType);
   auto& allocator = object.GetAllocator();
-  for (const auto& [key, value] : values) object.AddMember(Json(key, allocator), Json(value.c_str(), allocator), allocator);
+  for (const auto& [key, value] : values)
+    object.AddMember(Json(key, allocator), Json(value.c_str(), allocator), allocator);
   return JsonText(object);
 }
 
@@ -41,9 +42,10 @@ PhoneSdk::PhoneSdk(Phone& phone) : _phone(phone) {
 
 void PhoneSdk::AddApis() {
   const auto succeed = [](const Json&) { return Answer(); };
-  for (const char* api : {"setCallbackInitState", "release", "setOauthData", "func_logPayFinish", "finishRecordVoice",
-                          "checkUpdate", "showExitDialog", "initLogCustomEvent", "tlogEvent", "tlog", "tlogSetDebug", "toast",
-                          "logLoginFinish", "logSelectServer", "logCreateRole", "logEnterGame", "logRoleLevel"})
+  for (const char* api :
+       {"setCallbackInitState", "release", "setOauthData", "func_logPayFinish", "finishRecordVoice", "checkUpdate",
+        "showExitDialog", "initLogCustomEvent", "tlogEvent", "tlog", "tlogSetDebug", "toast", "logLoginFinish",
+        "logSelectServer", "logCreateRole", "logEnterGame", "logRoleLevel"})
     apis[api] = succeed;
 
   // These say nothing until something happens.
@@ -107,7 +109,8 @@ std::string PhoneSdk::Invoke(const std::string& api, const std::string& paramJso
 }
 
 void PhoneSdk::Tell(const std::string& api, const Answer& answer) const {
-  if (const auto registered = _registered.find(api); registered != _registered.end()) Send(registered->second, true, answer);
+  if (const auto registered = _registered.find(api); registered != _registered.end())
+    Send(registered->second, true, answer);
 }
 
 void PhoneSdk::Send(const std::string& id, bool goesOn, const Answer& answer) const {

@@ -1,7 +1,7 @@
 // The stand-in for the SDK that a phone's application brings along: accounts, payment, voice messages, event logs. The
-// game reaches it through one class of `Phone`, with an API's name and JSON; what a call brings comes later, as messages.
-// Here a player named "player" logs in, all payments succeed, and voice files are kept under their codes; tests say
-// otherwise:
+// game reaches it through one class of `Phone`, with an API's name and JSON; what a call brings comes later, as
+// messages. Here a player named "player" logs in, all payments succeed, and voice files are kept under their codes;
+// tests say otherwise:
 //
 //   phone.sdk.apis["pay"] = [](const Json&) { return PhoneSdk::Answer{-2, "cancelled"}; };
 //   phone.sdk.Tell("setCallbackLoginState", {5});            // logged out by somebody else

@@ -6,8 +6,8 @@ namespace platform_sdk {
 void BindSdk(lua::Registry& r) {
   r.cls<QVSDKTool>("Game.SDK.QVSDKTool")
       .prop<&QVSDKTool::Instance>("Instance")
-      .prop<[] { return QVSDKTool::Instance().SUCCESS_CODE; }, [](int32_t code) { QVSDKTool::Instance().SUCCESS_CODE = code; }>(
-          "SUCCESS_CODE")
+      .prop<[] { return QVSDKTool::Instance().SUCCESS_CODE; },
+            [](int32_t code) { QVSDKTool::Instance().SUCCESS_CODE = code; }>("SUCCESS_CODE")
       .fn<&QVSDKTool::SetInitCallback>("SetInitCallback")
       .fn<&QVSDKTool::Release>("Release")
       .fn<&QVSDKTool::Login>("Login")

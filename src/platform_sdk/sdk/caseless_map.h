@@ -1,5 +1,5 @@
-// Values by text keys that are equal whatever the case of their letters, in order of insertion. A key keeps the spelling
-// that it came with first.
+// Values by text keys that are equal whatever the case of their letters, in order of insertion. A key keeps the
+// spelling that it came with first.
 #pragma once
 
 #include <algorithm>
@@ -11,12 +11,15 @@
 
 namespace platform_sdk {
 
+inline char LowerCase(char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; }
 inline std::string LowerCase(std::string_view text) {
   std::string lower(text);
-  std::ranges::transform(lower, lower.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
+  for (char& c : lower) c = LowerCase(c);
   return lower;
 }
-inline bool IsSameName(std::string_view a, std::string_view b) { return a.size() == b.size() && LowerCase(a) == LowerCase(b); }
+inline bool IsSameName(std::string_view a, std::string_view b) {
+  return std::ranges::equal(a, b, [](char x, char y) { return LowerCase(x) == LowerCase(y); });
+}
 
 template <class T>
 class CaselessMap {

@@ -88,7 +88,8 @@ JsonNode JsonNode::Parse(std::string_view json) {
   rapidjson::MemoryStream stream(json.data(), json.size());
   constexpr unsigned flags = rapidjson::kParseNumbersAsStringsFlag | rapidjson::kParseIterativeFlag;
   if (const auto result = reader.Parse<flags>(stream, builder); !result)
-    throw std::runtime_error(core::Format("no JSON: {0} ({1})", rapidjson::GetParseError_En(result.Code()), result.Offset()));
+    throw std::runtime_error(
+        core::Format("no JSON: {0} ({1})", rapidjson::GetParseError_En(result.Code()), result.Offset()));
   return std::move(builder.root);
 }
 

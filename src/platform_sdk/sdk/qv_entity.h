@@ -1,5 +1,5 @@
-// The records that travel to the phone's SDK and back: declared fields, and beside them whatever else arrived, under any
-// key. `QVParam` is the base of them all: `qv_record.h` shows how one is declared.
+// The records that travel to the phone's SDK and back: declared fields, and beside them whatever else arrived, under
+// any key. `QVParam` is the base of them all: `qv_record.h` shows how one is declared.
 //
 //   QVParam param;
 //   param.fromJson(R"({"uid": 12345678901234567, "vip": true, "role": {"name": "a"}})");

@@ -32,7 +32,8 @@ QVSDKClientAndroid::QVSDKClientAndroid() {
 }
 
 template <class T>
-std::optional<T> QVSDKClientAndroid::Call(const char* method, const engine::HostArguments& arguments, const std::string& call) {
+std::optional<T> QVSDKClientAndroid::Call(const char* method, const engine::HostArguments& arguments,
+                                          const std::string& call) {
   if (!_engine) return {};
   try {
     const engine::HostValue answer = _engine->Call(method, arguments);
@@ -52,7 +53,8 @@ bool QVSDKClientAndroid::isSupport(const std::string& apiName) {
   return Call<bool>("isSupport", {apiName}, "isSupport(" + apiName + ")").value_or(false);
 }
 
-bool QVSDKClientAndroid::setCallbackDefault(const std::string& callbackFuncName, const std::string& callbackObjectName) {
+bool QVSDKClientAndroid::setCallbackDefault(const std::string& callbackFuncName,
+                                            const std::string& callbackObjectName) {
   return Call<bool>("setCallbackDefault", {callbackFuncName, callbackObjectName}, "setCallbackDefault").value_or(false);
 }
 
@@ -78,7 +80,8 @@ bool QVInvoker::isSupport(const Text& apiName) const {
 }
 
 bool QVInvoker::setCallbackDefault(const Text& callbackFuncName, const Text& callbackObjectName) const {
-  const bool isNamed = callbackFuncName && !callbackFuncName->empty() && callbackObjectName && !callbackObjectName->empty();
+  const bool isNamed =
+      callbackFuncName && !callbackFuncName->empty() && callbackObjectName && !callbackObjectName->empty();
   return _client && isNamed && _client->setCallbackDefault(*callbackFuncName, *callbackObjectName);
 }
 
@@ -89,7 +92,7 @@ void QVInvoker::onCallbackDefault(const Text& answer) {
   QVBack callback;
   if (const auto found = _backs.find(*id); found != _backs.end()) {
     callback = found->second.Callback;
-    if (LowerCase(result.get(QVParam::KEY_KEEP).value_or("")) != "true") _backs.erase(found);
+    if (!IsSameName(result.get(QVParam::KEY_KEEP).value_or(""), "true")) _backs.erase(found);
   }
   if (!callback) return;
   const Text data = result.data ? Text(result.data->toJson()) : Text();

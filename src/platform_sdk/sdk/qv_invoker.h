@@ -1,5 +1,5 @@
-// Calls to the phone's SDK and the way back: a call is an API's name with a record, answered at once with a text. One with
-// a callback carries an id, by which the answers that come later find it. Callers use `QVSDK`. Main thread only.
+// Calls to the phone's SDK and the way back: a call is an API's name with a record, answered at once with a text. One
+// with a callback carries an id, by which the answers that come later find it. Callers use `QVSDK`. Main thread only.
 #pragma once
 
 #include <functional>

@@ -20,8 +20,8 @@
 
 namespace platform_sdk {
 
-// Markers for fields whose key isn't their name: f("uid", &QVUser::uid, JsonKeyAttribute{"userId|id"}). When reading, all
-// aliases count beside the name; when writing, the first.
+// Markers for fields whose key isn't their name: f("uid", &QVUser::uid, JsonKeyAttribute{"userId|id"}). When reading,
+// all aliases count beside the name; when writing, the first.
 struct BaseKeyAttribute { std::string Key; };
 struct JsonKeyAttribute : BaseKeyAttribute {};
 struct JsonKeyInAttribute : BaseKeyAttribute {};
@@ -193,7 +193,8 @@ class QVRecord : public Base {
     static const QVFields fields = [this] {
       QVFields all;
       auto add = [&]<class T, class... Markers>(const char* name, T Self::*member, const Markers&... markers) {
-        all.push_back(std::make_shared<QVFieldOf<Self, T>>(name, member, std::vector<QVField::Marker>{Describe(markers)...}));
+        all.push_back(
+            std::make_shared<QVFieldOf<Self, T>>(name, member, std::vector<QVField::Marker>{Describe(markers)...}));
       };
       Self::Fields(add);
       all.insert(all.end(), Base::Declared().begin(), Base::Declared().end());

@@ -1,5 +1,5 @@
-// The game's door to the phone's SDK. A call whose answer comes later goes through `QVSDK`, which sees to it that somebody
-// receives the answers; others may go through `QVSDKApi`. Main thread only.
+// The game's door to the phone's SDK. A call whose answer comes later goes through `QVSDK`, which sees to it that
+// somebody receives the answers; others may go through `QVSDKApi`. Main thread only.
 //
 //   QVParam param;
 //   param.put("uid", "7");

@@ -1,5 +1,5 @@
-// Runs what is posted on the main thread: at once when it comes from there, else with the next `OnUpdate`, in order. Take
-// `Instance` on the main thread; `Post` may then be called from any.
+// Runs what is posted on the main thread: at once when it comes from there, else with the next `OnUpdate`, in order.
+// Take `Instance` on the main thread; `Post` may then be called from any.
 #pragma once
 
 #include <atomic>

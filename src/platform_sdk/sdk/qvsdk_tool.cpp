@@ -113,7 +113,9 @@ void QVSDKTool::LogPayFinish(const Text& payInfo, const lua::Any&, const Text&, 
 
 // ---- voice
 
-void QVSDKTool::SetCallbackRecordVoice(TextCallback callback) { Invoke("setCallbackRecordVoice", nullptr, std::move(callback)); }
+void QVSDKTool::SetCallbackRecordVoice(TextCallback callback) {
+  Invoke("setCallbackRecordVoice", nullptr, std::move(callback));
+}
 void QVSDKTool::FinishRecordVoice(TextCallback callback) { Invoke("finishRecordVoice", nullptr, std::move(callback)); }
 
 int32_t QVSDKTool::UploadVoice(const Text& roleId, const Text& serverId, const Text& voicePath, TextCallback callback) {
@@ -127,7 +129,8 @@ int32_t QVSDKTool::UploadVoice(const Text& roleId, const Text& serverId, const T
   return 0;
 }
 
-void QVSDKTool::DownloadVoice(const Text& voiceCode, const Text& serverId, const Text& savePath, TextCallback callback) {
+void QVSDKTool::DownloadVoice(const Text& voiceCode, const Text& serverId, const Text& savePath,
+                              TextCallback callback) {
   QVParam param;
   param.put("vcode", voiceCode).put("serverId", serverId).put("savePath", savePath);
   QVSDK::invoke("downloadVoice", &param, [callback, voiceCode](int32_t code, Text msg, Text) {
@@ -173,7 +176,8 @@ std::string QVSDKTool::GetInfo(const char* apiName, Text& known) {
 }
 
 template <class Info>
-void QVSDKTool::GetInfoAsync(const char* apiName, const char* warned, const char* logged, Text& known, TextCallback callback) {
+void QVSDKTool::GetInfoAsync(const char* apiName, const char* warned, const char* logged, Text& known,
+                             TextCallback callback) {
   if (known) return ActionInvokeWrap(callback, known);
   QVSDK::invoke(apiName, nullptr, [this, warned, logged, &known, callback](int32_t, Text, Text data) {
     const std::string json = ParseRecord<Info>(data).toJson();
@@ -184,7 +188,9 @@ void QVSDKTool::GetInfoAsync(const char* apiName, const char* warned, const char
   });
 }
 
-std::string QVSDKTool::GetPlatformInfo() { return GetInfo<platform::PlatformInfo>("getPlatformInfo", _platformInfoString); }
+std::string QVSDKTool::GetPlatformInfo() {
+  return GetInfo<platform::PlatformInfo>("getPlatformInfo", _platformInfoString);
+}
 std::string QVSDKTool::GetDeviceInfo() { return GetInfo<platform::DeviceInfo>("getDeviceInfo", _deviceInfoString); }
 
 void QVSDKTool::GetPlatformInfoAsync(TextCallback callback) {
@@ -192,8 +198,8 @@ void QVSDKTool::GetPlatformInfoAsync(TextCallback callback) {
                                        _platformInfoString, std::move(callback));
 }
 void QVSDKTool::GetDeviceInfoAsync(TextCallback callback) {
-  GetInfoAsync<platform::DeviceInfo>("getDeviceInfo", "GetDeviceInfo", "GetDeviceInfo deviceInfo={0}", _deviceInfoString,
-                                     std::move(callback));
+  GetInfoAsync<platform::DeviceInfo>("getDeviceInfo", "GetDeviceInfo", "GetDeviceInfo deviceInfo={0}",
+                                     _deviceInfoString, std::move(callback));
 }
 
 }  // namespace platform_sdk

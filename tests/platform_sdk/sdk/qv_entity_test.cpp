@@ -44,7 +44,8 @@ template <class T = QVParam>
 std::string Echo(const std::string& json) { return ParseRecord<T>(json).toJson(); }
 
 TEST(QVEntity, KeepsWhatNoFieldTakes) {
-  const auto result = ParseRecord<QVResult>(R"({"Code":"1","msg":null,"extra":7,"list":[1.5,2],"obj":{"a":"b"},"empty":[]})");
+  const auto result =
+      ParseRecord<QVResult>(R"({"Code":"1","msg":null,"extra":7,"list":[1.5,2],"obj":{"a":"b"},"empty":[]})");
   EXPECT_EQ(result.code, 1);
   EXPECT_EQ(result.msg, std::nullopt);
   EXPECT_EQ(result.toJson(), R"({"code":1,"extra":"7","list":[1.5,2],"obj":{"a":"b"}})");
@@ -78,9 +79,10 @@ TEST(QVEntity, LosesNoDigit) {
 TEST(QVEntity, ReadsAndWritesFieldsByTheirTypes) {
   const char* json = R"({"text":"t","whole":-3,"id":9007199254740993,"half":0.1,"real":2,"flag":true,"colour":5,)"
                      R"("record":{"_result_":"plain"},"numbers":[1,2],"users":[{"uid":"7"},{}],"uid":"9"})";
-  EXPECT_EQ(Echo<Everything>(R"({"TEXT":"t","whole":"-3.9","id":"9007199254740993","half":0.1,"real":"2","flag":"TRUE",)"
-                             R"("colour":"green","record":"plain","numbers":["1",2.9],"users":[{"uid":7},5],"uid":9})"),
-            json);
+  EXPECT_EQ(
+      Echo<Everything>(R"({"TEXT":"t","whole":"-3.9","id":"9007199254740993","half":0.1,"real":"2","flag":"TRUE",)"
+                       R"("colour":"green","record":"plain","numbers":["1",2.9],"users":[{"uid":7},5],"uid":9})"),
+      json);
   EXPECT_EQ(Echo<Everything>(json), json);
   // What can't be meant is none of the values that mean something: 2^32 + 1 must not become 1.
   EXPECT_EQ(ParseRecord<Everything>(R"({"whole":4294967297})").whole, INT32_MIN);
@@ -124,8 +126,11 @@ TEST(QVEntity, HeedsMarkers) {
 
 TEST(QVEntity, TextsThatAreNoRecord) {
   GameFixture game;
-  const std::pair<const char*, const char*> cases[] = {
-      {"ok", R"({"_result_":"ok"})"}, {"{", R"({"_result_":"{"})"}, {"[1]", R"({"_result_":"[1]"})"}, {"", "{}"}, {"{}", "{}"}};
+  const std::pair<const char*, const char*> cases[] = {{"ok", R"({"_result_":"ok"})"},
+                                                       {"{", R"({"_result_":"{"})"},
+                                                       {"[1]", R"({"_result_":"[1]"})"},
+                                                       {"", "{}"},
+                                                       {"{}", "{}"}};
   for (const auto& [text, expected] : cases) EXPECT_EQ(Echo(text), expected);
   EXPECT_EQ(Echo<QVEntity>("[1]"), "{}");
   for (const char* text : {R"({"a":1)", R"({"a":1} x)", R"({"a":1e999})"}) EXPECT_THROW(Echo(text), std::runtime_error);
@@ -140,7 +145,12 @@ TEST(QVEntity, TextsThatAreNoRecord) {
 
 TEST(QVEntity, LooksUpValues) {
   QVParam param;
-  param.put("k", "TRUE").put("n", "x").put("K", "yes").put(std::nullopt, "v").put("gone", "1").put("GONE", std::nullopt);
+  param.put("k", "TRUE")
+      .put("n", "x")
+      .put("K", "yes")
+      .put(std::nullopt, "v")
+      .put("gone", "1")
+      .put("GONE", std::nullopt);
   EXPECT_EQ(param.toJson(), R"({"k":"yes","n":"x"})");
   EXPECT_FALSE(param.get("k", true));
   EXPECT_TRUE(param.get("absent", true));
@@ -154,7 +164,8 @@ TEST(QVEntity, LooksUpValues) {
   for (const char* text : {"{}", "none", ""}) EXPECT_TRUE(parseList<int>(text).empty());
 
   EXPECT_EQ(param.FillUrl("http://a?b"), "http://a?b&k=yes&n=x");
-  EXPECT_EQ(ParseRecord<User>(R"({"uid":"a&b 岚","l":[1]})").FillUrl(std::nullopt), "null?uid=a%26b+%E5%B2%9A&l=%5B1%5D");
+  EXPECT_EQ(ParseRecord<User>(R"({"uid":"a&b 岚","l":[1]})").FillUrl(std::nullopt),
+            "null?uid=a%26b+%E5%B2%9A&l=%5B1%5D");
 }
 
 }  // namespace

@@ -60,18 +60,21 @@ TEST_F(QVInvokerTest, CallsCarryAnIdWhenTheyHaveACallback) {
 
 TEST_F(QVInvokerTest, AnswersFindTheirCallbacks) {
   const std::string id = Invoke("pay", "a"), other = Invoke("pay", "b");
-  EXPECT_EQ(Answer(id, R"(,"_keep_":"TRUE","code":1,"msg":"ok","data":{"a":"b","n":2})"), R"(a:1:ok:{"a":"b","n":"2"})");
+  EXPECT_EQ(Answer(id, R"(,"_keep_":"TRUE","code":1,"msg":"ok","data":{"a":"b","n":2})"),
+            R"(a:1:ok:{"a":"b","n":"2"})");
   EXPECT_EQ(Answer(id, R"(,"_keep_":true)"), "a:0:null:null");
   EXPECT_EQ(Answer(id, R"(,"_keep_":"yes","code":"-2")"), "a:-2:null:null");
   EXPECT_EQ(Answer(id), "");
 
-  for (const char* useless : {"", "plain", "[]", R"({"code":1})", R"({"_id_":"unknown"})"}) invoker.onCallbackDefault(useless);
+  for (const char* useless : {"", "plain", "[]", R"({"code":1})", R"({"_id_":"unknown"})"})
+    invoker.onCallbackDefault(useless);
   EXPECT_THROW(invoker.onCallbackDefault("{\"_id_\":\"" + other), std::runtime_error);
   EXPECT_EQ(Answer(other), "b:0:null:null");
 }
 
 TEST_F(QVInvokerTest, RegistrationsTakeThePlaceOfEarlierOnes) {
-  const std::string first = Invoke("setCallbackX", "1"), second = Invoke("SETCALLBACKx", "2"), other = Invoke("setCallbackY", "3");
+  const std::string first = Invoke("setCallbackX", "1"), second = Invoke("SETCALLBACKx", "2"),
+                    other = Invoke("setCallbackY", "3");
   EXPECT_EQ(Answer(first) + Answer(second) + Answer(other), "2:0:null:null3:0:null:null");
   const std::string plain = Invoke("watch", "4"), keeping = Invoke("watch", "5", "1"), later = Invoke("watch", "6");
   EXPECT_EQ(Answer(plain) + Answer(keeping) + Answer(later), "5:0:null:null6:0:null:null");
@@ -125,7 +128,8 @@ TEST(QVSDK, AnswersComeByMessageToOneObject) {
 
 TEST(QVSDK, WithoutAPhoneNobodyAnswers) {
   GameFixture game;
-  for (int i = 0; i < 3; ++i) EXPECT_EQ(QVSDK::invoke("pay", nullptr, [](int32_t, Text, Text) { FAIL(); }), std::nullopt);
+  for (int i = 0; i < 3; ++i)
+    EXPECT_EQ(QVSDK::invoke("pay", nullptr, [](int32_t, Text, Text) { FAIL(); }), std::nullopt);
   EXPECT_FALSE(QVSDKApi<QVSDKClient>::isSupport("pay"));
   game.Frames(3);
   EXPECT_NE(game.player.Find("QVBackObj:QVSDK.QVSDKClient"), nullptr);

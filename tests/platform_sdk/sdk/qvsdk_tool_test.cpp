@@ -32,7 +32,8 @@ struct QVSDKToolTest : testing::Test {
 
 TEST_F(QVSDKToolTest, LogsInOnceInitialised) {
   AnswerWith("setCallbackInitState", {-1, "later"});
-  EXPECT_EQ(Heard("sdk:SetInitCallback(hear) sdk:Login() sdk:SwitchUser() sdk:SetOauthData('x') sdk:LogPayFinish('{}', 1, '', '')"),
+  EXPECT_EQ(Heard("sdk:SetInitCallback(hear) sdk:Login() sdk:SwitchUser() sdk:SetOauthData('x') sdk:LogPayFinish('{}', "
+                  "1, '', '')"),
             "-1");
   EXPECT_EQ(game.Sent(), "setCallbackInitState{id}");
   for (const char* line : {"未初始化不能调用 Login", "未初始化不能调用 SwitchUser", "未初始化不能调用 SetOauthData",
@@ -44,11 +45,13 @@ TEST_F(QVSDKToolTest, LogsInOnceInitialised) {
   EXPECT_EQ(Heard("sdk:SetInitCallback(hear)"), "1");
   EXPECT_EQ(game.Sent(), "");
 
-  EXPECT_EQ(Heard("sdk:SetLoginCallback(hear) sdk:Login()"), R"({"code":1, "msg": "", "args": {"uid":"1","name":"player"}})");
+  EXPECT_EQ(Heard("sdk:SetLoginCallback(hear) sdk:Login()"),
+            R"({"code":1, "msg": "", "args": {"uid":"1","name":"player"}})");
   game.phone.sdk.Tell("setCallbackLoginState", {5, "a\"b\\\n"});
   EXPECT_EQ(Heard(""), R"({"code":5, "msg": "a\"b\\\n", "args": {}})");
   EXPECT_EQ(game.Sent(), "setCallbackLoginState{id} login{}");
-  Heard("sdk:SetOauthData('a') sdk:LogPayFinish('{\"price\":6}', 1.5, 'o', 'CNY') sdk:SetLoginCallback(nil) sdk:Login()");
+  Heard(
+      "sdk:SetOauthData('a') sdk:LogPayFinish('{\"price\":6}', 1.5, 'o', 'CNY') sdk:SetLoginCallback(nil) sdk:Login()");
   EXPECT_EQ(game.Sent(), R"(setOauthData{"oauthData":"a"} func_logPayFinish{"param_pay_productinfo":{"price":"6"}} )"
                          R"(setCallbackLoginState{id} login{})");
 }
@@ -57,7 +60,8 @@ TEST_F(QVSDKToolTest, NumbersPayments) {
   EXPECT_EQ(Heard("hear(sdk:Pay('{\"price\":6,\"productId\":\"p1\",\"extra\":\"x\"}', nil))"), "1");
   EXPECT_EQ(game.Sent(), R"(pay{"price":"6","productId":"p1","extra":"x",id})");
   AnswerWith("pay", {-2, "no", R"({"a":1})"});
-  EXPECT_EQ(Heard("hear(sdk:Pay('{}', hear)) hear(sdk:Pay('', nil))"), R"(2 3 {"id":2, "code":-2, "msg": "no", "args": {"a":"1"}})");
+  EXPECT_EQ(Heard("hear(sdk:Pay('{}', hear)) hear(sdk:Pay('', nil))"),
+            R"(2 3 {"id":2, "code":-2, "msg": "no", "args": {"a":"1"}})");
   EXPECT_NE(game.Eval("sdk:Pay('{price', hear)").find("no JSON"), std::string::npos);
   EXPECT_EQ(Heard("hear(sdk:Pay('{}', hear))").substr(0, 9), "4 {\"id\":4");
 }
@@ -68,7 +72,8 @@ TEST_F(QVSDKToolTest, CarriesVoiceFiles) {
   EXPECT_EQ(Heard("hear(sdk:UploadVoice('1', '2', '" + file + "', hear))"), "0 voice1");
   EXPECT_EQ(Heard("sdk:DownloadVoice('voice1', '2', '" + copy + "', hear)"), "voice1");
   EXPECT_EQ(engine::ReadFile(copy), "sound");
-  EXPECT_EQ(Heard("sdk:UploadVoice('1', '2', 'none', hear) sdk:DownloadVoice('abc', '2', 'x', hear)"), "false false|abc");
+  EXPECT_EQ(Heard("sdk:UploadVoice('1', '2', 'none', hear) sdk:DownloadVoice('abc', '2', 'x', hear)"),
+            "false false|abc");
   EXPECT_TRUE(game.console.Has("上传语音文件失败。code:(-1) msg:(no such file)"));
   EXPECT_TRUE(game.console.Has("下载语音文件失败。code:(-1) msg:(no such voice)"));
   AnswerWith("uploadVoice", {1});
@@ -81,10 +86,14 @@ TEST_F(QVSDKToolTest, CarriesVoiceFiles) {
 
 TEST_F(QVSDKToolTest, ReachesAnyApi) {
   AnswerWith("own", {3, "", R"({"n":12345678901234567})"});
-  EXPECT_EQ(Heard("sdk:InvokeFunction('own', '{\"a\":1}', hear)"), R"({"code":3,"msg":"","args":{"n":"12345678901234567"}})");
-  EXPECT_EQ(Heard("sdk:InvokeFunction('own', '', nil) sdk:InvokeFunction('own', 'text', nil) sdk:InvokeFunction(nil, nil, hear)"), "");
+  EXPECT_EQ(Heard("sdk:InvokeFunction('own', '{\"a\":1}', hear)"),
+            R"({"code":3,"msg":"","args":{"n":"12345678901234567"}})");
+  EXPECT_EQ(Heard("sdk:InvokeFunction('own', '', nil) sdk:InvokeFunction('own', 'text', nil) sdk:InvokeFunction(nil, "
+                  "nil, hear)"),
+            "");
   EXPECT_EQ(game.Sent(), R"(own{"a":"1",id} own{} own{"_result_":"text"})");
-  EXPECT_EQ(game.Eval("sdk:IsSupport('own'), sdk:IsSupport('other'), sdk:IsSupport(nil), sdk:IsSupport('')"), "true false false false");
+  EXPECT_EQ(game.Eval("sdk:IsSupport('own'), sdk:IsSupport('other'), sdk:IsSupport(nil), sdk:IsSupport('')"),
+            "true false false false");
   EXPECT_EQ(Heard("sdk:ShowExitDialog(hear) sdk:Release(hear)"), "1 1");
   game.Run("Game.SDK.QVSDKTool.SUCCESS_CODE = 5");
   EXPECT_EQ(game.Eval("Game.SDK.QVSDKTool.SUCCESS_CODE"), "5");
@@ -104,7 +113,8 @@ TEST_F(QVSDKToolTest, LogsEventsOnceTheirLogIsReady) {
 TEST_F(QVSDKToolTest, KeepsFactsThatAreThere) {
   for (const std::string name : {"Platform", "Device"}) {
     SCOPED_TRACE(name);
-    const std::string api = "get" + name + "Info", sync = "sdk:Get" + name + "Info()", later = "sdk:Get" + name + "InfoAsync(hear)";
+    const std::string api = "get" + name + "Info", sync = "sdk:Get" + name + "Info()",
+                      later = "sdk:Get" + name + "InfoAsync(hear)";
     const auto answer = [&](const std::string& json) { AnswerWith(api.c_str(), {1, "", json, json}); };
     answer(R"({"x":1})");
     if (name == "Platform") {

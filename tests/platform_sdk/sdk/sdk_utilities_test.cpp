@@ -14,7 +14,8 @@ TEST(SdkRecords, TellWhatTheyMean) {
   EXPECT_TRUE(ParseRecord<OauthInfo>(R"({"code":"1","content":"{\"uid\":7}"})").isOauthSucc());
   EXPECT_EQ(share::ShareFactory::createLink("t", "d", "l", "p").toJson(),
             R"({"shareType":"link","title":"t","desc":"d","link":"l","thumbPath":"p"})");
-  EXPECT_EQ(share::ShareFactory::createImageWithText("i", "t").toJson(), R"({"shareType":"imageWithText","desc":"t","imagePath":"i"})");
+  EXPECT_EQ(share::ShareFactory::createImageWithText("i", "t").toJson(),
+            R"({"shareType":"imageWithText","desc":"t","imagePath":"i"})");
   const char* place = R"({"name":"n","poiList":[{"name":"a","direction":"x"}]})";
   EXPECT_EQ(ParseRecord<plugin::TencentLocationData>(place).toJson(), place);
 }
@@ -29,12 +30,13 @@ TEST(SdkUtilities, SendWhatTheSdkExpects) {
   TLog::SendLog(5);
   TLog::SetDebug(true);
   QVUtil::Toast(std::nullopt);
-  EXPECT_EQ(game.Sent(),
-            R"(logLoginFinish{"uid":"7"} logSelectServer{"roleLevel":"3","name":"n"} )"
-            R"(logCreateRole{"roleId":"1","roleName":"n","roleLevel":"0","serverId":"s","serverName":"sn"} )"
-            R"(logEnterGame{"roleId":"1","roleName":"n","roleLevel":"9","serverId":"s","serverName":"sn"} )"
-            R"(logRoleLevel{"roleLevel":"9","serverId":"s"} tlog{"code":"5","value":""} tlogSetDebug{"debug":"True",id} )"
-            R"(toast{"content":""})");
+  EXPECT_EQ(
+      game.Sent(),
+      R"(logLoginFinish{"uid":"7"} logSelectServer{"roleLevel":"3","name":"n"} )"
+      R"(logCreateRole{"roleId":"1","roleName":"n","roleLevel":"0","serverId":"s","serverName":"sn"} )"
+      R"(logEnterGame{"roleId":"1","roleName":"n","roleLevel":"9","serverId":"s","serverName":"sn"} )"
+      R"(logRoleLevel{"roleLevel":"9","serverId":"s"} tlog{"code":"5","value":""} tlogSetDebug{"debug":"True",id} )"
+      R"(toast{"content":""})");
 }
 
 TEST(SdkUtilities, TranslateTheCodesOfOneShop) {
@@ -46,9 +48,13 @@ TEST(SdkUtilities, TranslateTheCodesOfOneShop) {
   EXPECT_EQ(game.Sent(), "getPlatformInfo{}");  // asked once
   SpecialApiTarnjm::ShowWebUser(hear);
   SpecialApiTarnjm::ShowSociety({});
-  EXPECT_EQ(game.Sent(), R"(TarnAssiSupportFunc{"Tarn_api_assi_funcs":"3001",id} TarnAssiSupportFunc{"Tarn_api_assi_funcs":"5001",id})");
+  EXPECT_EQ(
+      game.Sent(),
+      R"(TarnAssiSupportFunc{"Tarn_api_assi_funcs":"3001",id} TarnAssiSupportFunc{"Tarn_api_assi_funcs":"5001",id})");
   for (const int code : {1, -2, 5}) {
-    game.phone.sdk.apis["TarnSenselessGetBindInfo"] = [code](const engine::Json&) { return engine::PhoneSdk::Answer{code}; };
+    game.phone.sdk.apis["TarnSenselessGetBindInfo"] = [code](const engine::Json&) {
+      return engine::PhoneSdk::Answer{code};
+    };
     SpecialApiTarnjm::GetBindInfo(hear);
   }
   game.Frames(1);

@@ -5,7 +5,10 @@
 
 namespace platform_sdk {
 
-using engine::HostArguments;
+using Arguments = std::optional<engine::HostArguments>;
+static void Call(const std::string& name, const Arguments& args) {
+  BaseNativeProxy::CsCallNative(name, args.value_or(engine::HostArguments()));
+}
 
 // The one record looks like static fields.
 template <auto Field> static std::string Get() { return DeviceInfo::Instance().*Field; }
@@ -16,13 +19,12 @@ void BindHost(lua::Registry& r) {
   r.cls<BaseNativeProxy, engine::Component>("Plugins.Utils.BaseNativeProxy")
       .fn<&BaseNativeProxy::Init>("Init")
       .prop<&BaseNativeProxy::Instance>("Instance")
-      .fn<[](const std::string& name, const HostArguments& args) { BaseNativeProxy::CsCallNative(name, args); }>(
-          "CsCallNative", HostArguments())
-      .fn<[](BaseNativeProxy&, const std::string& name, const HostArguments& args) { BaseNativeProxy::CsCallNative(name, args); }>(
-          "CsCallNative", HostArguments())
+      .fn<&Call>("CsCallNative")
+      .fn<[](BaseNativeProxy&, const std::string& name, const Arguments& args) { Call(name, args); }>("CsCallNative")
       .fn<&BaseNativeProxy::CommonCallNative>("CommonCallNative", "")
-      .fn<[](BaseNativeProxy&, const std::string& name, const std::string& json) { return BaseNativeProxy::CommonCallNative(name, json); }>(
-          "CommonCallNative", "")
+      .fn<[](BaseNativeProxy&, const std::string& name, const std::string& argsJson) {
+        return BaseNativeProxy::CommonCallNative(name, argsJson);
+      }>("CommonCallNative", "")
       .fn<&BaseNativeProxy::Exit>("Exit")
       .fn<[](BaseNativeProxy&) { BaseNativeProxy::Exit(); }>("Exit");
   r.cls<NativeProxy, BaseNativeProxy>("GameEngine.Dev.NativeProxy")

@@ -184,7 +184,7 @@ TEST(NativeProxy, TalksWithScripts) {
   game.Run(R"(
     local Proxy = GameEngine.Dev.NativeProxy
     Proxy.Instance:CsCallNative("showConfirm", {"a", "b", "c", "d", 5})
-    Proxy.CsCallNative("exit")
+    Proxy.CsCallNative("exit", nil)
     Proxy.Instance:HandleNativeCall("!")
   )");
   EXPECT_EQ(game.phone.confirms.back().id, "5");

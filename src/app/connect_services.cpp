@@ -36,10 +36,10 @@ void ConnectServices() {
     const auto& bytes = PBFileManager::Instance().GetBytes();
     return bytes ? std::make_shared<lua::ByteArray>(lua::ByteArray{*bytes}) : nullptr;
   };
-  platform_sdk::BaseNativeProxy::sendReport = [](int32_t server_id, const std::string& uid, int32_t code, const std::string& code_msg) {
+  platform_sdk::BaseNativeProxy::sendReport() = [](int32_t server_id, const std::string& uid, int32_t code, const std::string& code_msg) {
     net::ApmSystem::Send(server_id, uid, code, code_msg);
   };
-  platform_sdk::NativeProxy::setPkgDownloadInfo = [](const std::string& jsonObj) {
+  platform_sdk::NativeProxy::setPkgDownloadInfo() = [](const std::string& jsonObj) {
     update::AndroidPkgDownloader::SetPkgDownloadInfo(jsonObj);
   };
 }

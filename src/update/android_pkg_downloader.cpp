@@ -44,7 +44,7 @@ bool AndroidPkgDownloader::BeginDownload(const std::string& url, const std::stri
                                   flag(Helper::GetIsNeedNotiWhenFrontground()), Helper::GetDownloadNotiLargeIconPath(),
                                   Helper::GetDownloadFailNotiDesc()};
   for (const char* key : {"Downloading", "Finish", "FinishInfo", "Fail", "Pause", "PauseNormal", "NoWifi", "NoNetwork"})
-    arguments.push_back(platform_sdk::BasePlatformSDKHelper::bootText(key));
+    arguments.push_back(platform_sdk::BasePlatformSDKHelper::bootText()(key));
   All().pkgDownloadInfo = PkgDownloadInfo{.id = downloadId, .allowInternet = allowInternet};
   return Ask("SdkManager.startDownloadBBPkg", arguments,
              "[PkgDownloader] call SdkManager.startDownloadBBPkg Parms({0}) failed：{1}");

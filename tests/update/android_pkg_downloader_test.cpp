@@ -16,10 +16,9 @@ namespace {
 
 struct PackageGame : LoggedGame {
   PackageGame() {
-    platform_sdk::NativeProxy::setPkgDownloadInfo = [](const std::string& json) { AndroidPkgDownloader::SetPkgDownloadInfo(json); };
+    platform_sdk::NativeProxy::setPkgDownloadInfo() = [](const std::string& json) { AndroidPkgDownloader::SetPkgDownloadInfo(json); };
     platform_sdk::NativeProxy::Init(engine::GameObject::Create("Game"));
   }
-  ~PackageGame() { platform_sdk::NativeProxy::setPkgDownloadInfo = {}; }
 
   bool Begin(bool allowInternet = false) {
     return downloader.BeginDownload(server.Url("up \"1\".zip"), "up.dlt6", "updatePackage", allowInternet, 7, "");

@@ -21,6 +21,8 @@ BaseNativeProxy& BaseNativeProxy::Init(engine::GameObject& object) {
 
 BaseNativeProxy* BaseNativeProxy::Instance() { return engine::Part<Shared>().instance.Get(); }
 
+BaseNativeProxy::SendReport& BaseNativeProxy::sendReport() { return engine::Part<Shared>().sendReport; }
+
 void BaseNativeProxy::ReceiveAt(const engine::GameObject& object) {
   CsCallNative("setDefaultCallbackGameObj", {object.Name()});
 }
@@ -79,7 +81,7 @@ void BaseNativeProxy::NCallApmSystem(std::string_view str) {
   try {
     const auto parts = SplitText(str, '^');
     if (parts.size() < 4) throw std::invalid_argument("four parts are expected");
-    sendReport(ParseNumber(parts[0]), std::string(parts[1]), ParseNumber(parts[2]), std::string(parts[3]));
+    sendReport()(ParseNumber(parts[0]), std::string(parts[1]), ParseNumber(parts[2]), std::string(parts[3]));
   } catch (const std::exception& error) {
     BaseLogger::Warning("BaseNativeProxy调用ApmSystem失败 str({0}) error({1})", str, error.what());
   }

@@ -51,8 +51,8 @@ class BaseNativeProxy : public engine::Component {
   bool OnMessage(std::string_view name, std::string_view text) override;
 
   // Sends a performance report: server, user, code, message.
-  inline static engine::Callback<void(int32_t server_id, const std::string& uid, int32_t code, const std::string& code_msg)>
-      sendReport;
+  using SendReport = engine::Callback<void(int32_t server_id, const std::string& uid, int32_t code, const std::string& code_msg)>;
+  static SendReport& sendReport();
 
  protected:
   // Whoever is named last receives the messages.
@@ -66,6 +66,7 @@ class BaseNativeProxy : public engine::Component {
     engine::Ref<BaseNativeProxy> instance;
     uint64_t showConfirmCallbackId = 0;
     std::map<uint64_t, Confirm> showConfirmCallbackDict;
+    SendReport sendReport;
   };
 };
 

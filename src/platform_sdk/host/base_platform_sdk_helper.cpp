@@ -18,6 +18,10 @@ static engine::Host& GetHost() {
   return *host;
 }
 
+engine::Callback<std::string(std::string_view)>& BasePlatformSDKHelper::bootText() {
+  return engine::Part<BasePlatformSDKHelper>()._bootText;
+}
+
 engine::HostObject* BasePlatformSDKHelper::java() {
   auto& self = engine::Part<BasePlatformSDKHelper>();
   if (self._java) return self._java.get();
@@ -62,7 +66,7 @@ void BasePlatformSDKHelper::InitConfig() {
   // The game can do without these: no fault here may end the boot.
   try {
     const auto config = GetHost().FindClass("com.kdq.Config");
-    for (const auto& [field, key] : texts) config->SetText(field, bootText(key));
+    for (const auto& [field, key] : texts) config->SetText(field, bootText()(key));
   } catch (const std::exception& error) {
     BaseLogger::Error("The application can't be given its texts ({0})", error.what());
   }

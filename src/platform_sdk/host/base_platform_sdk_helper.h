@@ -26,11 +26,12 @@ class BasePlatformSDKHelper {
   static std::string GetPCallByArgsInfo(std::string_view name, const engine::HostArguments& args);
 
   // Gives a text of the boot by its key.
-  inline static engine::Callback<std::string(std::string_view key)> bootText;
+  static engine::Callback<std::string(std::string_view key)>& bootText();
 
  private:
   std::shared_ptr<engine::HostObject> _java;
   bool _hasComplained = false;
+  engine::Callback<std::string(std::string_view key)> _bootText;
 };
 
 }  // namespace platform_sdk

@@ -18,6 +18,8 @@ NativeProxy& NativeProxy::Init(engine::GameObject& object) {
   return proxy;
 }
 
+NativeProxy::SetPkgDownloadInfo& NativeProxy::setPkgDownloadInfo() { return engine::Part<Shared>().setPkgDownloadInfo; }
+
 NativeProxy* NativeProxy::Instance() { return engine::Part<Shared>().instance.Get(); }
 
 void NativeProxy::HandleNativeCall(const std::string& jsonStr) {
@@ -40,7 +42,7 @@ void NativeProxy::NCallNetworkChange(std::string_view type) {
 }
 
 void NativeProxy::NCallCheckUpdateDownload(std::string_view text) { DevBaseConfig::SetIsDowningApk(text == "1"); }
-void NativeProxy::NCallSetDownloadBBPkgState(const std::string& jsonObj) { setPkgDownloadInfo(jsonObj); }
+void NativeProxy::NCallSetDownloadBBPkgState(const std::string& jsonObj) { setPkgDownloadInfo()(jsonObj); }
 
 bool NativeProxy::OnMessage(std::string_view name, std::string_view text) {
   if (name == "HandleNativeCall") HandleNativeCall(std::string(text));

@@ -19,10 +19,14 @@ class NativeProxy final : public BaseNativeProxy {
   bool OnMessage(std::string_view name, std::string_view text) override;
 
   // Hears how the application's package download goes on.
-  inline static engine::Callback<void(const std::string& jsonObj)> setPkgDownloadInfo;
+  using SetPkgDownloadInfo = engine::Callback<void(const std::string& jsonObj)>;
+  static SetPkgDownloadInfo& setPkgDownloadInfo();
 
  private:
-  struct Shared { engine::Ref<NativeProxy> instance; };
+  struct Shared {
+    engine::Ref<NativeProxy> instance;
+    SetPkgDownloadInfo setPkgDownloadInfo;
+  };
 };
 
 }  // namespace platform_sdk

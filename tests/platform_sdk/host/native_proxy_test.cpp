@@ -69,7 +69,7 @@ TEST(NativeProxy, LogsAndReportsForTheApplication) {
   PhoneGame game;
   BaseNativeProxy::Init(GameObject::Create("Boot"));
   std::string sent;
-  BaseNativeProxy::sendReport = [&](int32_t server, const std::string& user, int32_t code, const std::string& message) {
+  BaseNativeProxy::sendReport() = [&](int32_t server, const std::string& user, int32_t code, const std::string& message) {
     if (message == "bad") throw std::runtime_error("no report");
     sent += std::to_string(server) + user + std::to_string(code) + message;
   };
@@ -82,12 +82,11 @@ TEST(NativeProxy, LogsAndReportsForTheApplication) {
   EXPECT_EQ(sent, "3abc1005lost");
   EXPECT_TRUE(game.console.Has("braces {0} {stay"));
   EXPECT_EQ(game.console.Count("BaseNativeProxy调用ApmSystem失败 str("), 3);
-  BaseNativeProxy::sendReport = {};
 }
 
 TEST(NativeProxy, GivesTheApplicationItsTextsOrGoesOnWithout) {
   PhoneGame game;
-  BasePlatformSDKHelper::bootText = [](std::string_view key) { return "<" + std::string(key) + ">"; };
+  BasePlatformSDKHelper::bootText() = [](std::string_view key) { return "<" + std::string(key) + ">"; };
   BaseNativeProxy::CsCallInitConfig();
   EXPECT_EQ(game.phone.texts["com.kdq.Config.cancelLable"], "<Exit>");
   EXPECT_EQ(game.phone.texts["com.kdq.Config.exceptionStr"], "<Exception>");
@@ -95,7 +94,6 @@ TEST(NativeProxy, GivesTheApplicationItsTextsOrGoesOnWithout) {
   game.phone.texts.clear();
   BaseNativeProxy::CsCallInitConfig();
   EXPECT_EQ(game.console.Errors().size(), 1u);
-  BasePlatformSDKHelper::bootText = {};
 }
 
 TEST(NativeProxy, WithoutAnApplicationEveryCallReturns) {

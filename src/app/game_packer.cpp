@@ -8,6 +8,7 @@
 #include <set>
 #include <vector>
 
+#include "app/content_packer.h"
 #include "app/script_hash.h"
 #include "engine/bundle_writer.h"
 #include "engine/file_io.h"
@@ -84,11 +85,7 @@ void PackGame(const fs::path& game, const fs::path& package, const std::optional
   schema.Text(SchemaAsset, content(CompileSchemas(game, schemas)));
   Save(schema, package / (std::string(SchemaBundle) + ".ab"));
 
-  if (fs::is_directory(game / "assets"))
-    for (const auto& folder : fs::directory_iterator(game / "assets")) {
-      const std::string name = folder.path().filename().string();
-      if (folder.is_directory()) Save(BundleWriter(name).Folder(folder.path()), package / (name + ".ab"));
-    }
+  if (fs::is_directory(game / "assets")) PackContent(game / "assets", package);
 }
 
 }  // namespace app

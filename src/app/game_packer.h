@@ -2,7 +2,7 @@
 //
 //   main.lua, ui/login.lua ...   thirteen script bundles
 //   *.proto                      the schema bundle
-//   assets/NAME/...              one bundle for each folder, "NAME.ab"
+//   assets/...                   a bundle for each file, see content_packer.h
 #pragma once
 
 #include <filesystem>

@@ -5,7 +5,7 @@
 
 #include "engine/asset_bundle.h"
 #include "engine/file_io.h"
-#include "engine/prefab.h"
+#include "engine/prefab_text.h"
 
 namespace engine {
 
@@ -41,7 +41,7 @@ class BundleWriter::References final : public RefCodec {
     if (!object) return {};
     const auto* component = dynamic_cast<const Component*>(object);
     const auto found = _places.find(component ? &component->Owner() : object);
-    if (found == _places.end()) Refuse("\"" + _writer._id + "\" refers to \"" + object->Name() + "\", which is in no bundle");
+    if (found == _places.end()) engine::Refuse("\"" + _writer._id + "\" refers to \"" + object->Name() + "\", which is in no bundle");
     const auto& [bundle, name, kind] = found->second;
     Json reference(rapidjson::kObjectType);
     if (bundle != &_writer) reference.AddMember("bundle", ToJson(bundle->_id, allocator), allocator);
@@ -103,6 +103,16 @@ BundleWriter& BundleWriter::Prefab(std::string name, const std::function<void(Ga
   return Own(std::move(name), std::move(prefab));
 }
 
+BundleWriter& BundleWriter::PrefabText(std::string name, const std::string& text) {
+  engine::PrefabText prefab(name, text);
+  prefab.Link([&](std::string_view path, RefCodec::Fits fits) {
+    Object* found = Find(path, fits);
+    for (auto other = _dependencies.begin(); !found && other != _dependencies.end(); ++other) found = (*other)->Find(path, fits);
+    return found;
+  });
+  return Own(std::move(name), std::move(prefab.prefab));
+}
+
 BundleWriter& BundleWriter::List(std::string name, const std::vector<std::string>& assets) {
   return Prefab(std::move(name), [&](GameObject& root) {
     auto& list = root.AddComponent<AssetList>().list;
@@ -116,27 +126,6 @@ BundleWriter& BundleWriter::Add(std::string name, Object& object) {
   return *this;
 }
 
-BundleWriter& BundleWriter::Folder(const std::filesystem::path& folder) {
-  std::vector<std::string> files;
-  for (const auto& file : std::filesystem::recursive_directory_iterator(folder))
-    if (file.is_regular_file()) files.push_back(file.path().lexically_relative(folder).generic_string());
-  std::sort(files.begin(), files.end());
-  for (const std::string& file : files) {
-    std::string error;
-    auto bytes = ReadFile(folder / file, &error);
-    if (!bytes) Refuse((folder / file).string() + ": " + error);
-    const std::string extension = std::filesystem::path(file).extension().string();
-    if (extension != ".png" && extension != ".jpg" && extension != ".jpeg") {
-      Text(file, std::move(*bytes));
-    } else if (auto image = DecodeImage(*bytes)) {
-      Texture(file.substr(0, file.size() - extension.size()), std::move(*image));
-    } else {
-      Refuse((folder / file).string() + ": no picture, or a damaged one");
-    }
-  }
-  return *this;
-}
-
 BundleWriter& BundleWriter::DependsOn(const BundleWriter& other) {
   _dependencies.push_back(&other);
   return *this;
@@ -146,6 +135,15 @@ Object& BundleWriter::Find(std::string_view name) const {
   for (const Entry& entry : _entries)
     if (entry.name == name && entry.object) return *entry.object.Target();
   Refuse("\"" + _id + "\" has no asset \"" + std::string(name) + "\"");
+}
+
+Object* BundleWriter::Find(std::string_view path, RefCodec::Fits fits) const {
+  if (path.starts_with(_id) && (path.size() == _id.size() || path[_id.size()] == '/'))
+    path.remove_prefix(std::min(_id.size() + 1, path.size()));
+  for (auto entry = _entries.rbegin(); entry != _entries.rend(); ++entry)
+    if (path.empty() || entry->name == path)
+      if (Object* found = FindFitting(entry->object.Target(), fits)) return found;
+  return nullptr;
 }
 
 std::string BundleWriter::Bytes() const {

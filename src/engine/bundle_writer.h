@@ -32,19 +32,21 @@ class BundleWriter {
   BundleWriter& Sprite(std::string name, std::string_view texture, Rect rect);
   BundleWriter& Shader(std::string name, std::vector<std::string> passes = {});
   BundleWriter& Prefab(std::string name, const std::function<void(GameObject&)>& build = {});
+  // As written by hand, see prefab_text.h. Its references lead to what was added before and to what this bundle depends on.
+  BundleWriter& PrefabText(std::string name, const std::string& text);
   // Assets that were added before; an empty name makes an empty entry.
   BundleWriter& List(std::string name, const std::vector<std::string>& assets);
   // Any asset or tree of game objects. It is written as it is when the bundle is, and must live until then.
   BundleWriter& Add(std::string name, Object& object);
-  // Every file below, ordered by path. Pictures become textures, named by their path without extension; all others are
-  // texts, named by their path.
-  BundleWriter& Folder(const std::filesystem::path& folder);
 
   // References to assets of that bundle are allowed; it must live as long as this writer.
   BundleWriter& DependsOn(const BundleWriter& other);
 
   template <class T = Object>
   T& Get(std::string_view name) const { return dynamic_cast<T&>(Find(name)); }
+  // By the asset's name, "logo", or as others say, "ui/common/logo"; the bundle's id alone is its main asset. Null when none of
+  // those fits, nor a component of a prefab.
+  Object* Find(std::string_view path, RefCodec::Fits fits) const;
 
   std::string Bytes() const;
   // Makes the folders on the way.

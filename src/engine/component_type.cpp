@@ -4,6 +4,13 @@
 
 namespace engine {
 
+std::string fields::Listing(std::span<const std::string_view> names) {
+  std::string text;
+  for (const std::string_view name : names)
+    if (!name.empty()) text.append(text.empty() ? "" : ", ").append(name);
+  return text;
+}
+
 static std::map<std::string, const ComponentType*, std::less<>>& ByName() {
   static std::map<std::string, const ComponentType*, std::less<>> types;
   return types;

@@ -4,16 +4,22 @@
 //
 // A type that derives from another names the base's list first: Base::Fields(f). Fields may be booleans, numbers,
 // enumerations, texts, Refs, vectors of fields, and structs with a field list of their own.
+//
+// Stored as JSON. What people write may be shorter: a struct as the list of its values, a colour as "#ff8000", a rotation
+// as three angles, a value of an enumeration by its name.
 #pragma once
 
 #include <limits>
+#include <span>
 #include <string>
 #include <type_traits>
 #include <typeindex>
 #include <unordered_map>
 #include <vector>
 
+#include "engine/enum_names.h"
 #include "engine/json.h"
+#include "engine/math.h"
 #include "engine/ref.h"
 
 namespace engine {
@@ -24,6 +30,14 @@ class RefCodec {
   virtual ~RefCodec() = default;
   virtual Object* Read(const Json& value) = 0;
   virtual Json Write(Object* object, JsonAllocator& allocator) = 0;
+
+  // For a field that only some objects fit.
+  using Fits = bool (*)(const Object*);
+  virtual Object* ReadFitting(const Json& value, Fits) { return Read(value); }
+  // Values of a kind that their field can't take, and members that are no fields, are left out: stored content may be
+  // older than the code. These hear of them.
+  virtual void Refuse(const Json& /*value*/, std::string_view /*wanted*/) {}
+  virtual void RefuseMembers(const Json& /*object*/, const std::vector<std::string_view>& /*fields*/) {}
 };
 
 // From the objects of a copied tree to their copies.
@@ -69,14 +83,20 @@ void Copy(const T& from, T& to, const CopyMap& map) {
   }
 }
 
-// Values of the wrong kind leave the field as it was: stored content may be older than the code.
+// "x, y, z"; empty names are left out.
+std::string Listing(std::span<const std::string_view> names);
+
+template <class T>
+void LoadStruct(T& to, const Json& from, RefCodec& refs);
+
+// Values of the wrong kind leave the field as it was.
 template <class T>
 void Load(T& to, const Json& from, RefCodec& refs) {
   if constexpr (IsRef<T>) {
     using Target = typename RefTarget<T>::Type;
-    to = dynamic_cast<Target*>(refs.Read(from));
+    to = dynamic_cast<Target*>(refs.ReadFitting(from, [](const Object* o) { return dynamic_cast<const Target*>(o) != nullptr; }));
   } else if constexpr (IsVector<T>::value) {
-    if (!from.IsArray()) return;
+    if (!from.IsArray()) return refs.Refuse(from, "a list");
     to.clear();
     for (const Json& item : from.GetArray()) {
       typename T::value_type value{};
@@ -84,23 +104,71 @@ void Load(T& to, const Json& from, RefCodec& refs) {
       to.push_back(std::move(value));
     }
   } else if constexpr (Listed<T>) {
-    if (!from.IsObject()) return;
-    auto visit = [&](const char* name, auto member) {
-      if (const auto found = from.FindMember(name); found != from.MemberEnd()) Load(to.*member, found->value, refs);
-    };
-    T::Fields(visit);
+    LoadStruct(to, from, refs);
   } else if constexpr (std::is_same_v<T, bool>) {
     if (from.IsBool()) to = from.GetBool();
+    else refs.Refuse(from, "true or false");
   } else if constexpr (std::is_same_v<T, std::string>) {
     if (from.IsString()) to.assign(from.GetString(), from.GetStringLength());
+    else refs.Refuse(from, "a text");
   } else if constexpr (std::is_floating_point_v<T>) {
     if (from.IsNumber()) to = T(from.GetDouble());
+    else refs.Refuse(from, "a number");
   } else if constexpr (std::is_enum_v<T>) {
     if (from.IsInt()) to = T(from.GetInt());
+    else if (const auto named = from.IsString() ? EnumByName<T>(from.GetString()) : std::nullopt) to = *named;
+    else refs.Refuse(from, "one of " + Listing(EnumNames<T>));
   } else {
     static_assert(std::is_integral_v<T>, "no such kind of field");
     if (from.IsInt64() && std::in_range<T>(from.GetInt64())) to = T(from.GetInt64());
+    else refs.Refuse(from, "a whole number");
   }
+}
+
+template <class T>
+std::vector<std::string_view> NamesOf() {
+  std::vector<std::string_view> names;
+  auto visit = [&](const char* name, auto) { names.push_back(name); };
+  T::Fields(visit);
+  return names;
+}
+
+template <class T>
+void LoadStruct(T& to, const Json& from, RefCodec& refs) {
+  if (from.IsObject()) {
+    rapidjson::SizeType known = 0;
+    auto visit = [&](const char* name, auto member) {
+      const auto found = from.FindMember(name);
+      if (found == from.MemberEnd()) return;
+      Load(to.*member, found->value, refs);
+      ++known;
+    };
+    T::Fields(visit);
+    if (known < from.MemberCount()) refs.RefuseMembers(from, NamesOf<T>());
+    return;
+  }
+  if constexpr (std::is_same_v<T, Quaternion>) {
+    if (from.IsArray() && from.Size() == 3) {
+      Vector3 degrees;
+      LoadStruct(degrees, from, refs);
+      to = Quaternion::FromEuler(degrees);
+      return;
+    }
+  }
+  if constexpr (std::is_same_v<T, Color>) {
+    if (const auto color = from.IsString() ? Color::FromText(from.GetString()) : std::nullopt) {
+      to = *color;
+      return;
+    }
+  }
+  const auto names = NamesOf<T>();
+  if (!from.IsArray() || from.Size() > names.size())
+    return refs.Refuse(from, "a list of " + Listing(names) + (std::is_same_v<T, Color> ? " or a text like \"#ff8000\"" : ""));
+  rapidjson::SizeType next = 0;
+  auto visit = [&](const char*, auto member) {
+    if (next < from.Size()) Load(to.*member, from[next++], refs);
+  };
+  T::Fields(visit);
 }
 
 template <class T>

@@ -1,8 +1,20 @@
 #include "engine/math.h"
 
 #include <algorithm>
+#include <charconv>
+#include <cstdint>
 
 namespace engine {
+
+std::optional<Color> Color::FromText(std::string_view text) {
+  uint32_t bits = 0;
+  if ((text.size() != 7 && text.size() != 9) || text[0] != '#' ||
+      std::from_chars(text.data() + 1, text.data() + text.size(), bits, 16).ptr != text.data() + text.size())
+    return std::nullopt;
+  if (text.size() == 7) bits = bits << 8 | 0xff;
+  const auto part = [bits](int shift) { return float(bits >> shift & 0xff) / 255; };
+  return Color{part(24), part(16), part(8), part(0)};
+}
 
 Quaternion Quaternion::Normalized() const {
   const float length = std::sqrt(x * x + y * y + z * z + w * w);

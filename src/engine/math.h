@@ -4,6 +4,8 @@
 
 #include <cmath>
 #include <numbers>
+#include <optional>
+#include <string_view>
 
 namespace engine {
 
@@ -49,6 +51,8 @@ struct Color {
   float r = 0, g = 0, b = 0, a = 1;
   static void Fields(auto& f) { f("r", &Color::r); f("g", &Color::g); f("b", &Color::b); f("a", &Color::a); }
   friend bool operator==(const Color&, const Color&) = default;
+  // "#ff8000", with two more digits when it isn't opaque.
+  static std::optional<Color> FromText(std::string_view text);
 };
 
 struct Rect {

@@ -28,7 +28,9 @@
 #include "resources/object_creator.h"
 #include "resources/object_pool.h"
 #include "resources/res_load_and_inst_helper.h"
+#include "resources/res_depender.h"
 #include "resources/res_manager.h"
+#include "resources/res_tables.h"
 #include "resources/resources_manager.h"
 #include "resources/shader_mgr.h"
 #include "resources/sprite_manager_ii.h"
@@ -187,6 +189,7 @@ int Play(const Options& options) {
   ListPackage(package);
   core::ScreenResizeHelper::Init();
   app::ConnectServices();
+  resources::ResManager::Instance().resDepender().SetDependInfo(resources::LoadResTable(resources::DependencyTable));
   if (!net::ApmSystem::SetAddress(options.reports)) throw UsageError("reports go to an https address");
   net::CrashReportInit::Init();
   engine::GameObject::Create("HostObject").AddComponent<Game>();

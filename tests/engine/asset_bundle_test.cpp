@@ -332,18 +332,6 @@ TEST_F(Bundles, UnknownComponentsLeaveTheRestOfAPrefabWhole) {
   EXPECT_TRUE(game.console.Has("Test.Ghost"));
 }
 
-TEST_F(Bundles, AFolderBecomesABundle) {
-  std::filesystem::create_directories(File("content/ui"));
-  ASSERT_TRUE(ReplaceFile(File("content/ui/icon.png"), EncodePng(Image(3, 2))));
-  ASSERT_TRUE(ReplaceFile(File("content/proto.pb"), "schema"));
-  AssetBundle& bundle = Open(BundleWriter("content").Folder(File("content")));
-  EXPECT_EQ(bundle.AssetNames(), (std::vector<std::string>{"proto.pb", "ui/icon"}));
-  EXPECT_EQ(bundle.Load<Texture>("ui/icon")->Width(), 3);
-
-  ASSERT_TRUE(ReplaceFile(File("content/broken.png"), "no picture"));
-  EXPECT_THROW(BundleWriter("content").Folder(File("content")), std::invalid_argument);
-}
-
 TEST_F(Bundles, TheWriterRefusesWhatNobodyCouldLoad) {
   struct Nameless : Component {};
   const auto stray = GameObject::CreateTemplate("stray");

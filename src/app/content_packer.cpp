@@ -1,0 +1,132 @@
+#include "app/content_packer.h"
+
+#include <algorithm>
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "app/game_packer.h"
+#include "core/files/nrbf.h"
+#include "engine/bundle_writer.h"
+#include "engine/file_io.h"
+#include "engine/prefab_text.h"
+#include "resources/res_tables.h"
+#include "update/tp_helper.h"
+
+namespace app {
+
+namespace fs = std::filesystem;
+using engine::BundleWriter;
+using engine::PrefabText;
+
+namespace {
+
+constexpr std::string_view Atlases = "UI/Atlas/Asset/";
+
+class Content {
+ public:
+  void Add(const fs::path& folder, const std::string& file) {
+    std::string error;
+    auto bytes = engine::ReadFile(folder / file, &error);
+    if (!bytes) Fail(file, error);
+    const size_t slash = file.rfind('/') + 1;  // 0 without one
+    const size_t dot = file.find('.');
+    const std::string path = file.substr(0, dot), name = path.substr(std::min(slash, path.size()));
+    const std::string extension = dot == file.npos ? "" : file.substr(dot);
+    // Whoever asks for a resource leaves the extension out, so a dot is taken for the beginning of one.
+    if (dot < slash || extension.find('.', 1) != extension.npos) Fail(file, "one dot may stand in the name of an asset, before its extension");
+    const auto [known, isNew] = _files.emplace(path, file);
+    if (!isNew) Fail(file, "assets/" + known->second + " is the resource " + path + " already");
+
+    if (extension == ".png" || extension == ".jpg" || extension == ".jpeg") {
+      auto image = engine::DecodeImage(*bytes);
+      if (!image) Fail(file, "no picture, or a damaged one");
+      const engine::Rect whole{0, 0, float(image->width), float(image->height)};
+      const bool isInAtlas = path.starts_with(Atlases) && slash > Atlases.size();
+      Bundle(isInAtlas ? path.substr(0, slash - 1) : path).Texture(name, std::move(*image)).Sprite(name, name, whole);
+    } else if (extension == ".prefab") {
+      try {
+        _prefabs.push_back({file, path, std::make_unique<PrefabText>(name, *bytes)});
+      } catch (const std::invalid_argument& mistake) {
+        FailInside(file, mistake);
+      }
+      Bundle(path).Add(name, _prefabs.back().text->prefab->Root());
+    } else {
+      Bundle(path).Text(name, std::move(*bytes));
+    }
+  }
+
+  // Once all are there, since prefabs may name each other in a circle.
+  void LinkPrefabs() {
+    for (auto& [file, path, text] : _prefabs) {
+      BundleWriter& bundle = _bundles.at(path);
+      std::vector<std::string>& needs = _needs[path + ".ab"];
+      try {
+        text->Link([&](std::string_view asset, engine::RefCodec::Fits fits) -> engine::Object* {
+          const auto found = Holding(asset);
+          if (found == _bundles.end()) return nullptr;
+          const std::string needed = found->first + ".ab";
+          if (&found->second != &bundle && std::ranges::find(needs, needed) == needs.end()) {
+            needs.push_back(needed);
+            bundle.DependsOn(found->second);
+          }
+          return found->second.Find(asset, fits);
+        });
+      } catch (const std::invalid_argument& mistake) {
+        FailInside(file, mistake);
+      }
+    }
+    std::erase_if(_needs, [](const auto& entry) { return entry.second.empty(); });
+  }
+
+  void Save(const fs::path& package) const {
+    for (const auto& [path, bundle] : _bundles) Save(bundle, package / (path + ".ab"));
+    const std::string table = update::TPHelper::GetTPPath(resources::DependencyTable);
+    Save(BundleWriter("dependencies").Text("dependencies", core::WriteNrbf(_needs)), package / table);
+  }
+
+ private:
+  struct Prefab {
+    std::string file, path;
+    std::unique_ptr<PrefabText> text;
+  };
+  using Bundles = std::map<std::string, BundleWriter, std::less<>>;
+
+  [[noreturn]] static void Fail(const std::string& file, const std::string& why) { throw PackError("assets/" + file + ": " + why); }
+  [[noreturn]] static void FailInside(const std::string& file, const std::exception& mistake) {
+    throw PackError("assets/" + file + ":" + mistake.what());  // the line comes first
+  }
+  static void Save(const BundleWriter& bundle, const fs::path& file) {
+    std::string error;
+    if (!bundle.Save(file, &error)) throw PackError(file.string() + ": " + error);
+  }
+
+  BundleWriter& Bundle(const std::string& path) { return _bundles.try_emplace(path, path).first->second; }
+  // A sprite of an atlas lies in the bundle of its folder.
+  Bundles::iterator Holding(std::string_view asset) {
+    const auto found = _bundles.find(asset);
+    return found != _bundles.end() || !asset.starts_with(Atlases) ? found : _bundles.find(asset.substr(0, asset.rfind('/')));
+  }
+
+  std::map<std::string, std::string> _files;  // by resource
+  Bundles _bundles;
+  std::vector<Prefab> _prefabs;
+  core::TextLists _needs;
+};
+
+}  // namespace
+
+void PackContent(const fs::path& assets, const fs::path& package) {
+  std::vector<std::string> files;
+  for (auto entry = fs::recursive_directory_iterator(assets); entry != fs::recursive_directory_iterator(); ++entry) {
+    if (entry->path().filename().string().starts_with('.')) entry.disable_recursion_pending();
+    else if (entry->is_regular_file()) files.push_back(entry->path().lexically_relative(assets).generic_string());
+  }
+  std::ranges::sort(files);
+  Content content;
+  for (const std::string& file : files) content.Add(assets, file);
+  content.LinkPrefabs();
+  content.Save(package);
+}
+
+}  // namespace app

@@ -1,0 +1,19 @@
+// Turns the folder "assets" of a game into bundles: `PackGame` calls it. Each file is a resource by its path without the
+// extension: "assets/ui/frame.png" is "ui/frame".
+//
+//   *.png, *.jpg   a texture, and a sprite of the whole of it
+//   *.prefab       a prefab as written by hand, see engine/prefab_text.h
+//   others         their bytes
+//
+// Pictures in a folder below "UI/Atlas/Asset" are the sprites of an atlas, one bundle that `SpriteManagerII` knows by the
+// folder's path from there. What prefabs refer to is noted in the dependency table.
+#pragma once
+
+#include <filesystem>
+
+namespace app {
+
+// Throws PackError.
+void PackContent(const std::filesystem::path& assets, const std::filesystem::path& package);
+
+}  // namespace app

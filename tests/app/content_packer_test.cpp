@@ -1,0 +1,84 @@
+#include "app/content_packer.h"
+
+#include "app/game_packer.h"
+#include "engine/ui/raw_image.h"
+#include "resources/managed_game.h"
+#include "resources/res_tables.h"
+#include "resources/sprite_manager_ii.h"
+
+namespace {
+
+struct GameContent : testing::Test {
+  ManagedGame game;
+  TemporaryFolder folder;
+
+  ~GameContent() override { resources::SpriteManagerII::ResetForTests(); }
+
+  void Write(const std::string& name, const std::string& bytes) const { ManagedGame::Write(folder.path / name, bytes); }
+  void Pack() const { app::PackContent(folder.path, game.player.options.packagePath); }
+  std::string ErrorOfPacking() const {
+    try {
+      Pack();
+      return "none";
+    } catch (const app::PackError& error) {
+      return error.what();
+    }
+  }
+  engine::Object* Load(const std::string& path) {
+    engine::Ref<engine::Object> loaded;
+    int calls = 0;
+    game.Manager().Load(path, {}, [&](engine::Object* asset, const lua::Any&) { loaded = asset, ++calls; });
+    EXPECT_TRUE(game.StepUntil([&] { return calls == 1; }));
+    return loaded.Get();
+  }
+};
+
+TEST_F(GameContent, EachFileIsAResourceByItsPath) {
+  const std::string picture = engine::EncodePng(engine::Image(3, 2));
+  Write("rules", "be kind");
+  Write("ui/texts.json", "{}");
+  Write("ui/frame.png", picture);
+  Write("ui/.hidden/notes.txt", "");
+  Write("UI/Atlas/Asset/Common/ok.png", picture);
+  Write("ui/login.prefab", R"({"RawImage": {"texture": "ui/frame"}, "children": [{"name": "list", "AssetList":
+                               {"list": ["UI/Atlas/Asset/Common/ok", "ui/login", "ui/help"]}}]})");
+  Write("ui/help.prefab", R"({"AssetList": {"list": ["ui/login"]}})");
+  Pack();
+  resources::ResManager::Instance().resDepender().SetDependInfo(resources::LoadResTable(resources::DependencyTable));
+
+  EXPECT_EQ(dynamic_cast<engine::TextAsset&>(*Load("rules")).Bytes(), "be kind");
+  EXPECT_EQ(dynamic_cast<engine::TextAsset&>(*Load("ui/texts")).Bytes(), "{}");
+  EXPECT_EQ(dynamic_cast<engine::Texture&>(*Load("ui/frame")).Width(), 3);
+  const auto& login = dynamic_cast<engine::GameObject&>(*Load("ui/login"));
+  EXPECT_EQ(login.GetComponent<engine::RawImage>()->texture, dynamic_cast<engine::Texture*>(Load("ui/frame")));
+  const auto& list = login.GetTransform().Find("list")->Owner().GetComponent<engine::AssetList>()->list;
+  ASSERT_EQ(list.size(), 3u);
+  EXPECT_EQ(dynamic_cast<engine::Sprite&>(*list[0]).rect, (engine::Rect{0, 0, 3, 2}));
+  EXPECT_EQ(list[1], &login);
+  EXPECT_EQ(list[2], Load("ui/help"));
+
+  engine::Ref<engine::Sprite> ok;
+  resources::SpriteManagerII::Instance().LoadSprite("Common", "ok", [&](engine::Sprite* sprite) { ok = sprite; });
+  ASSERT_TRUE(game.StepUntil([&] { resources::SpriteManagerII::Instance().Update(); return bool(ok); }));
+  EXPECT_EQ(ok, list[0]);
+}
+
+TEST_F(GameContent, MistakesNameFileAndPlace) {
+  struct { const char* file; const char* bytes; const char* error; } const cases[] = {
+      {"ui/a.png", "no picture", "assets/ui/a.png: no picture, or a damaged one"},
+      {"ui/b.hd.png", "", "assets/ui/b.hd.png: one dot may stand in the name of an asset, before its extension"},
+      {"v1.0/b", "", "assets/v1.0/b: one dot may stand in the name of an asset, before its extension"},
+      {"ui/c.prefab", "{\n\"Image\":", "assets/ui/c.prefab:2: Invalid value."},
+      {"ui/c.prefab", "{\n\n\"RawImage\": {\"texture\": \"ui/d\"}}", "assets/ui/c.prefab:3: there is no \"ui/d\""},
+      {"ui/texts.csv", "", "assets/ui/texts.json: assets/ui/texts.csv is the resource ui/texts already"},
+  };
+  Write("ui/texts.json", "{}");
+  for (const auto& [file, bytes, error] : cases) {
+    Write(file, bytes);
+    EXPECT_EQ(ErrorOfPacking(), error);
+    std::filesystem::remove(folder.path / file);
+  }
+  EXPECT_EQ(ErrorOfPacking(), "none");
+}
+
+}  // namespace

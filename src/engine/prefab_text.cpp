@@ -5,7 +5,8 @@
 
 #include <rapidjson/error/en.h>
 
-#include "engine/player.h"
+#include "engine/layers.h"
+#include "engine/parts.h"
 #include "engine/ui/rect_transform.h"
 
 namespace engine {
@@ -143,7 +144,7 @@ void PrefabText::ReadObject(const Json& json, GameObject& object, int depth) {
       if (!value.IsBool()) Fail(value, "true or false is wanted");
       object.SetActive(value.GetBool());
     } else if (name == "layer") {
-      const int layer = value.IsString() ? Player::Current().layers.Find(TextOf(value)) : value.IsInt() ? value.GetInt() : -1;
+      const int layer = value.IsString() ? engine::Part<Layers>().Find(TextOf(value)) : value.IsInt() ? value.GetInt() : -1;
       if (layer < 0 || layer > 31) Fail(value, "there is no such layer");
       object.SetLayer(layer);
     } else if (name == "children") {

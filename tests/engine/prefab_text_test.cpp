@@ -1,6 +1,7 @@
 #include "engine/prefab_text.h"
 
 #include "engine/asset_bundle.h"
+#include "engine/layers.h"
 #include "engine/ui/raw_image.h"
 #include "support/game_fixture.h"
 
@@ -70,7 +71,7 @@ TEST_F(PrefabTexts, BecomePrefabsThatBundlesKeep) {
   auto* root = AssetBundle::OpenBytes(screen.Bytes())->Load<GameObject>("screen");
   ASSERT_TRUE(root);
   EXPECT_EQ(root->Name(), "screen");
-  EXPECT_EQ(root->Layer(), game.player.layers.Find("UI"));
+  EXPECT_EQ(root->Layer(), Part<Layers>().Find("UI"));
   EXPECT_EQ(root->GetComponent<RectTransform>()->SizeDelta(), (Vector2{300, 200}));
   EXPECT_NEAR(root->GetTransform().LocalEulerAngles().z, 90, 1e-3);
 

@@ -6,11 +6,11 @@
 
 #include <thread>
 
+#include "../tests/support/loopback.h"
 #include "engine/player.h"
 #include "lua/state.h"
 #include "net/bindings.h"
 #include "net/socket_client.h"
-#include "../tests/support/loopback.h"
 
 namespace {
 

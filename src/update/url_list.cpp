@@ -1,17 +1,175 @@
 #include "update/url_list.h"
 
 #include <algorithm>
+#include <map>
+#include <optional>
+#include <random>
+
+#include "core/coroutine_helper.h"
+#include "core/game_logger.h"
+#include "core/primitive_extensions.h"
+#include "engine/json.h"
+#include "engine/player.h"
+#include "platform_sdk/host/base_native_proxy.h"
 
 namespace update {
 
+using core::GameLogger;
+using core::PrimitiveExtensions;
+
+namespace {
+
+std::vector<std::string> Split(std::string_view text, char at) {
+  std::vector<std::string> parts;
+  for (size_t end; (end = text.find(at)) != text.npos; text.remove_prefix(end + 1)) parts.emplace_back(text.substr(0, end));
+  parts.emplace_back(text);
+  return parts;
+}
+
+std::string ApplicationVersion() {
+  std::string version;
+  try {
+    version = platform_sdk::BaseNativeProxy::CsCallNative<std::string>("getVersionName");
+  } catch (const std::exception& error) {
+    GameLogger::Except(error);
+  }
+  return version.empty() ? "9.0.0" : version;
+}
+
+bool IsSecure(std::string_view url) { return url.starts_with("https://"); }
+
+double Now() { return engine::Player::Current().clock.UnscaledTime(); }
+
+}  // namespace
+
+UrlList::ConfigVersionData UrlList::ConfigVersionData::Parse(std::string_view text) {
+  ConfigVersionData version;
+  const auto parts = Split(text, '.');
+  for (size_t i = 0; i < std::min(parts.size(), VER_COUNT); ++i) {
+    const auto number = PrimitiveExtensions::Parse<int32_t>(parts[i]);
+    if (!number) {
+      GameLogger::Error("[ConfigVersionData] Version error({0})", text);
+      break;
+    }
+    version.verNums[i] = *number;
+  }
+  return version;
+}
+
+std::string UrlList::ConfigVersionData::ToString() const {
+  return core::Format("{0}.{1}.{2}", verNums[0], verNums[1], verNums[2]);
+}
+
+bool UrlList::ConfigVersionData::Reaches(const ConfigVersionData& other) const {
+  return std::ranges::equal(verNums, other.verNums, std::greater_equal());
+}
+
+std::unique_ptr<UrlList> UrlList::FromJson(std::string_view text) {
+  engine::JsonDocument json;
+  json.Parse<rapidjson::kParseIterativeFlag>(text.data(), text.size());
+  if (json.HasParseError() || !json.IsObject()) return nullptr;
+  auto urls = std::make_unique<UrlList>();
+  const auto read = [&](const char* name, std::string& to) {
+    const engine::Json& value = engine::JsonMember(json, name);
+    if (value.IsString()) to.assign(value.GetString(), value.GetStringLength());
+  };
+  read("baseUrl", urls->baseUrl);
+  read("configFileUrl", urls->configFileUrl);
+  read("updateUrl", urls->updateUrl);
+  read("updatePackageUrl", urls->updatePackageUrl);
+  read("kernelFileUrl", urls->kernelFileUrl);
+  read("versionCustomContent", urls->versionCustomContent);
+  read("gameReleaseVersion", urls->gameReleaseVersion);
+  read("useBackup", urls->useBackup);
+  if (const auto& type = engine::JsonMember(json, "switchCdnType"); type.IsInt()) urls->switchCdnType = type.GetInt();
+  return urls;
+}
+
+// Lines of a key and a value; "#1.0.0-1.9.9 green" is for a range of application versions.
+struct UrlList::Config {
+  explicit Config(std::string_view text) {
+    for (const std::string& line : Split(text, '\n')) {
+      if (line.empty()) continue;
+      const auto fields = Split(line, ' ');
+      const auto range = fields[0].starts_with('#') ? Split(fields[0].substr(1), '-') : std::vector<std::string>();
+      if (fields.size() != 2 || (fields[0].starts_with('#') && range.size() != 2))
+        GameLogger::Error("非法的UrlList配置条目：{0}", line);
+      else if (!range.empty())
+        ranges.push_back({ConfigVersionData::Parse(range[0]), ConfigVersionData::Parse(range[1]), fields[1]});
+      else
+        values[fields[0]] = fields[1];
+    }
+  }
+
+  const std::string* Find(const std::string& key) const {
+    const auto found = values.find(key);
+    return found == values.end() ? nullptr : &found->second;
+  }
+  template <class T>
+  void Read(const std::string& key, T& to) const {
+    if (const std::string* value = Find(key)) to = PrimitiveExtensions::Parse<T>(*value).value_or(to);
+  }
+  std::string Target(const std::string& version) const {
+    if (const std::string* exact = Find(version)) return *exact;
+    if (!ranges.empty()) {
+      const auto own = ConfigVersionData::Parse(version);
+      for (const auto& range : ranges)
+        if (own.Reaches(range.begin) && range.end.Reaches(own)) return range.value;
+    }
+    const std::string* fallback = Find("default");
+    const std::string target = fallback ? *fallback : "public";
+    GameLogger::Info("config中没有【{0}】版本的记录，使用默认指向：{1}", version, target);
+    return target;
+  }
+
+  std::vector<ConfigVersionDataPair> ranges;
+  std::map<std::string, std::string> values;
+};
+
+void UrlList::LoadConfig(std::string_view configContent) {
+  if (std::exchange(_isFirstLoadConfig, false)) {
+    _updateUrlRaw = updateUrl;
+    _updatePackageUrlRaw = updatePackageUrl;
+  }
+  const Config config(configContent);
+  const std::string target = config.Target(ApplicationVersion());
+  try {
+    updateUrl = core::Format(_updateUrlRaw, "{0}", target);
+    updatePackageUrl = core::Format(_updatePackageUrlRaw, "{0}", target);
+  } catch (const core::FormatError& error) {
+    GameLogger::Error("由配置更新 Url 失败: {0}", error);
+  }
+  if (const std::string* base = config.Find("baseUrl"); base && !base->empty() && *base != baseUrl) ChangeCdn(*base);
+  if (const std::string* backup = config.Find("useBackup")) {
+    useBackup = *backup;
+    ProcUseBackup();
+  }
+  config.Read("switchCdnType", switchCdnType);
+  config.Read("scWaitTime", _scWaitTime);
+  config.Read("scWatchTime", _scWatchTime);
+}
+
+std::array<std::string UrlList::*, 5> UrlList::Addresses() {
+  return {&UrlList::baseUrl, &UrlList::configFileUrl, &UrlList::updateUrl, &UrlList::updatePackageUrl, &UrlList::kernelFileUrl};
+}
+
 void UrlList::Replace(std::string_view old, std::string_view with) {
   if (old.empty()) return;
-  for (std::string* url : {&baseUrl, &configFileUrl, &updateUrl, &updatePackageUrl, &kernelFileUrl})
-    for (size_t at = 0; (at = url->find(old, at)) != url->npos; at += with.size()) url->replace(at, old.size(), with);
+  const std::string was(old), now(with);  // they may be parts of what changes
+  for (const auto address : Addresses()) {
+    std::string url = this->*address;
+    for (size_t at = 0; (at = url.find(was, at)) != url.npos; at += now.size()) url.replace(at, was.size(), now);
+    if (IsSecure(this->*address) && !IsSecure(url)) GameLogger::Error("{0} may not become {1}", this->*address, url);
+    else this->*address = std::move(url);
+  }
 }
 
 void UrlList::ChangeCdn(const std::string& newBaseUrl) {
-  Replace(std::string(baseUrl), newBaseUrl);
+  if (IsSecure(baseUrl) && !IsSecure(newBaseUrl)) {
+    GameLogger::Error("{0} may not become {1}", baseUrl, newBaseUrl);
+    return;
+  }
+  Replace(baseUrl, newBaseUrl);
   baseUrl = newBaseUrl;
 }
 
@@ -24,18 +182,100 @@ void UrlList::ChangeCdn(std::string newBaseUrl, std::string newConfigFileUrl, st
   kernelFileUrl = std::move(newKernelFileUrl);
 }
 
-int32_t UrlList::SwitchCdnState() {
-  std::vector<std::string> servers;
-  for (size_t at = 0; at <= useBackup.size();) {
-    const size_t end = std::min(useBackup.find('|', at), useBackup.size());
-    if (end > at) servers.push_back(useBackup.substr(at, end - at));
-    at = end + 1;
+void UrlList::ProcUseBackup() {
+  auto servers = Split(useBackup, '|');
+  std::erase(servers, "");
+  if (servers.size() >= 2) {
+    _cdnStrArray = std::move(servers);
+    const auto current = std::ranges::find_if(_cdnStrArray, [&](const auto& server) { return baseUrl.find(server) != baseUrl.npos; });
+    if (current != _cdnStrArray.end()) _curCdnUseIdx = int32_t(current - _cdnStrArray.begin());
+    else if (size_t(_curCdnUseIdx + 1) > _cdnStrArray.size()) _curCdnUseIdx = -1;  // of a longer list
   }
-  const auto current = std::ranges::find_if(servers, [&](const auto& s) { return baseUrl.find(s) != baseUrl.npos; });
-  if (servers.size() < 2 || current == servers.end()) return 0;
-  const size_t next = size_t(current - servers.begin() + 1) % servers.size();
-  Replace(*current, servers[next]);
-  return next == 0 ? 1 : 2;
+  if (_curCdnUseIdx < 0) GameLogger::Warning("useBackup format error({0})(can't switch cdn)", useBackup);
+  EndBGTask();
+  _hasProcUseBackup = true;
+}
+
+int32_t UrlList::SwitchCdnState() {
+  if (!_hasProcUseBackup) ProcUseBackup();
+  if (switchCdnType == 2 && (!_curBGTask || _curBGTask.IsDone()))
+    _curBGTask = core::BaseCoroutineHelper::Instance().StartCoroutine(BGPingCdnTask(_scWaitTime, _scWatchTime));
+  return ChangeCdnInner(false);
+}
+
+int UrlList::NextServer() const { return (_curCdnUseIdx + 1) % int(_cdnStrArray.size()); }
+
+int UrlList::ServerOf(std::string_view host) const {
+  const auto found = std::ranges::find_if(_cdnStrArray, [&](const auto& server) { return server.find(host) != server.npos; });
+  return found == _cdnStrArray.end() ? -1 : int(found - _cdnStrArray.begin());
+}
+
+int32_t UrlList::ChangeCdnInner(bool isAutoChange) {
+  if (_curCdnUseIdx < 0) return 0;
+  int to = NextServer();
+  if (switchCdnType == 1) {
+    static std::minstd_rand random{std::random_device()()};
+    to = std::uniform_int_distribution(0, int(_cdnStrArray.size()) - 1)(random);
+    if (to == _curCdnUseIdx) to = NextServer();
+  } else if (switchCdnType == 2 && !isAutoChange) {
+    // The background task has gone to the best one already.
+    if (std::exchange(_hasAutoChangeCdnUseIdx, false)) return 0;
+    for (const std::string& host : _curSortedAddresses)
+      if (const int server = ServerOf(host); server >= 0 && server != _curCdnUseIdx) {
+        to = server;
+        break;
+      }
+  } else if (switchCdnType == 2) {
+    const int best = _curSortedAddresses.empty() ? -1 : ServerOf(_curSortedAddresses.front());
+    to = best < 0 ? _curCdnUseIdx : best;
+    if (!_hasAutoChangeCdnUseIdx) {
+      if (to == _curCdnUseIdx) return 0;
+      _hasAutoChangeCdnUseIdx = true;
+    }
+  }
+  if (to == _curCdnUseIdx) return 0;
+  Replace(_cdnStrArray[size_t(_curCdnUseIdx)], _cdnStrArray[size_t(to)]);
+  _curCdnUseIdx = to;
+  return to == 0 ? 1 : 2;
+}
+
+engine::Routine UrlList::BGPingCdnTask(float waitTime, float watchTime) {
+  constexpr double checkTime = 0.5;
+  if (_curCdnUseIdx < 0) {
+    co_await engine::NextFrame{};
+    co_return;
+  }
+  if (_aps) {
+    _aps->Start();
+  } else {
+    std::vector<std::string> hosts;
+    for (const std::string& server : _cdnStrArray)
+      if (std::string host = net::NetHelper::GetUrlAddress(server); !host.empty()) hosts.push_back(std::move(host));
+    _aps = net::NetHelper::GetAddressPings(hosts, true);
+  }
+  const double start = Now();
+  double lastSort = 0;
+  while (Now() <= start + watchTime) {
+    if (Now() > start + waitTime) {
+      if (switchCdnType != 2) break;
+      if (Now() > lastSort + checkTime) {
+        _curSortedAddresses = _aps->SortAddresses();
+        lastSort = Now();
+        ChangeCdnInner(true);
+        if (_curSortedAddresses.size() == _cdnStrArray.size() && _aps->IsAllPingDone()) break;
+      }
+    }
+    co_await engine::NextFrame{};
+  }
+  _aps->Stop();  // kept for the next time
+}
+
+void UrlList::EndBGTask() {
+  if (_curBGTask) {
+    std::exchange(_curBGTask, {}).Stop();
+    _hasAutoChangeCdnUseIdx = false;
+  }
+  if (const auto pings = std::exchange(_aps, nullptr)) pings->Destroy();
 }
 
 }  // namespace update

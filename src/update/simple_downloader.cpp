@@ -6,6 +6,28 @@ namespace update {
 
 using core::GameLogger;
 
+std::optional<engine::Routine> SimpleDownloader::DownloadURFile(std::string_view url, Version verStr, Finished onDownloadFinished,
+                                                                Progress onDownloadProgress) {
+  try {
+    return net::Run(net::Download{.url = core::Format(url, verStr ? *verStr : net::GetRandomVerStr()),
+                                  .isFresh = !verStr,
+                                  .hasNewAddress = !verStr,
+                                  .onFinished = std::move(onDownloadFinished),
+                                  .onProgress = std::move(onDownloadProgress)});
+  } catch (const core::FormatError& error) {
+    GameLogger::Error("DownloadURFile rewrite url({0}) error: {1}", url, error);
+    onDownloadFinished(false, nullptr);
+    return std::nullopt;
+  }
+}
+
+engine::Routine SimpleDownloader::DownloadURVFile(std::string_view url, Version verStr, int32_t svnVer,
+                                                  Finished onDownloadFinished, Progress onDownloadProgress) {
+  return net::Run(net::Download{.url = UVRFileUrl(url, verStr ? *verStr : net::GetRandomVerStr(), svnVer),
+                                .onFinished = std::move(onDownloadFinished),
+                                .onProgress = std::move(onDownloadProgress)});
+}
+
 std::string SimpleDownloader::UVRFileUrl(std::string_view url, std::string_view md5, int32_t svn) {
   std::string filled(url);
   try {

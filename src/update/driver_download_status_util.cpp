@@ -1,0 +1,65 @@
+#include "update/driver_download_status_util.h"
+
+#include "core/game_logger.h"
+#include "engine/player.h"
+#include "net/apm_system.h"
+#include "update/confirm_dialog.h"
+#include "update/driver_config.h"
+#include "update/log_respond_data.h"
+#include "update/tp_helper.h"
+
+namespace update {
+
+using core::Format;
+using core::GameLogger;
+using net::ApmSystem;
+
+void DriverDownloadStatusUtil::SetDownloadConfigData(const DownLoadTypeData& data) {
+  auto& self = engine::Part<DriverDownloadStatusUtil>();
+  self.useData = data;
+  self.isInited = true;
+}
+
+void DriverDownloadStatusUtil::OnDownLoadSuccess() { engine::Part<DriverDownloadStatusUtil>().isInited = false; }
+
+void DriverDownloadStatusUtil::OnDownLoadFailed(Retry retryCallBack, const net::TransferRequest& request, const std::string& filePath) {
+  const auto& self = engine::Part<DriverDownloadStatusUtil>();
+  if (!self.isInited) GameLogger::Error("not init DownLoadTypeData");
+  const std::string url = request ? request->Url() : "";
+  if (request) {
+    GameLogger::Error(std::string_view(self.useData.errorInfo), url, request->Error());
+    ApmSystem::SendAP(1001, Format("url={0} error={1} 目标资源ip信息:{2}", url, request->Error(), LogRespondData::GetRespHeaderInfo(request)));
+  } else if (!filePath.empty()) {
+    GameLogger::Error(std::string_view(self.useData.errorInfo), filePath);
+    ApmSystem::Send(1001, "filePath=" + filePath);
+  }
+  if (SwitchCdnState() == 2) {
+    engine::Player::Current().Post(retryCallBack);
+    return;
+  }
+  ApmSystem::SendAP(9994, "加载备CDN域名的游戏关键配置文件【失败】" + url);
+  ShowConfirm(self.useData.errorContentKey, self.useData.errorCode, std::move(retryCallBack));
+}
+
+int32_t DriverDownloadStatusUtil::SwitchCdnState() {
+  const auto& urls = DriverConfig::urlList;
+  const int32_t state = urls ? urls->SwitchCdnState() : 0;
+  if (state != 0) ApmSystem::ResetCDNIP();
+  if (state == 2) ApmSystem::Send(1016, urls->baseUrl);
+  return state;
+}
+
+void DriverDownloadStatusUtil::ShowConfirm(const std::string& contentKey, int32_t errorCode, Retry retryCallBack) {
+  const auto& dialog = ConfirmDialog::Instance();
+  // Never inside this call: a download that fails at once would come back here without end.
+  const Retry later = [retryCallBack] { engine::Player::Current().Post(retryCallBack); };
+  if (!dialog.show) {
+    GameLogger::Warning("UConfirmView not ok, direct retryCallBack");
+    later();
+    return;
+  }
+  dialog.show(TPHelper::I18NGetContent("Prompt"), Format("{0}({1})", TPHelper::I18NGetContent(contentKey), errorCode),
+              TPHelper::I18NGetContent("Retry"), later, 5);
+}
+
+}  // namespace update

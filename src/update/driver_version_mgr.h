@@ -1,0 +1,69 @@
+// The files that the first stage of the start must have before the game runs: what the content server offers of them, and
+// what the device holds. Two lists of one format, read at every start; every file that has been brought up to date is
+// written down at once.
+//
+//   vesk.jar,0cc175b9c0f1b6a831c399e269772661,4096,812        path, MD5, bytes, build number
+//
+// Bad lines are logged and skipped, and so are paths that would leave the store. Main thread only.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/parts.h"
+#include "update/entry_map.h"
+
+namespace update {
+
+struct DriverVersionEntry {
+  std::string filePath;
+  std::string version;
+  int32_t byteSize = 0;
+  int32_t svnVersion = 0;
+
+  static std::string GenVersion(std::string_view bytes);
+  static std::string DriverVersionEntryToStr(const DriverVersionEntry& entry);
+  static std::optional<DriverVersionEntry> StrToDriverVersionEntry(std::string_view line);
+};
+
+class DriverVersionMgr {
+ public:
+  using Entries = EntryMap<DriverVersionEntry>;
+
+  static DriverVersionMgr& Instance() { return engine::Part<DriverVersionMgr>(); }
+
+  void Init();
+  // An absent file is an empty list.
+  static Entries LoadVersionsInfoFromFile(const std::string& relativePath);
+  static std::string GenVersionsContentByDict(const Entries& entries);
+
+  const DriverVersionEntry* GetServerVersionEntry(std::string_view path) const;
+  const DriverVersionEntry* GetLocalVersionEntry(std::string_view path) const;
+  std::optional<std::string> GetServerVersion(std::string_view path) const;
+  int32_t GetServerSvnVersion(std::string_view path) const;
+  int32_t GetLocalSvnVersion(std::string_view path) const;
+
+  bool IsTheSameVersionWithServer(std::string_view path, std::string_view fileVersion) const;
+  static bool IsTheSameVersion(const DriverVersionEntry* a, const DriverVersionEntry* b) { return a && b && a->version == b->version; }
+  bool IsNeedToUpdate(std::string_view path) const;
+  void CollectNeedToUpdateFiles(std::vector<DriverVersionEntry>& list, int64_t& byteSizeTotal) const;
+  void MarkUpdated(std::string_view path);
+  void UpdateLocalVersionFile() const;
+
+  // Build number of the game version list that the application counts as installed.
+  int32_t localGVVersion() const { return _localGVVersion; }
+  void UpdateLocalGVVersion();
+
+ private:
+  const DriverVersionEntry* Find(const Entries& entries, const char* list, std::string_view path) const;
+  void StoreLocalGVVersion() const;
+
+  Entries _localDriverVerDict, _serverDriverVerDict;
+  bool _isLoaded = false;
+  int32_t _localGVVersion = 0, _serverGVVersion = 0;
+};
+
+}  // namespace update

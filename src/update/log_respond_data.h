@@ -1,0 +1,21 @@
+// What reports of failed transfers tell of the answer.
+#pragma once
+
+#include <string>
+
+#include "engine/callback.h"
+#include "engine/web/http.h"
+
+namespace update {
+
+struct LogRespondData {
+  using SimLogRespond = engine::Callback<void(int32_t code, const std::string& message)>;
+
+  // "name:value, " for each header. Cookies stay private.
+  static std::string GetRespHeaderInfo(const engine::HttpHeaders& headers);
+  static std::string GetRespHeaderInfo(const std::shared_ptr<engine::HttpRequest>& request) {
+    return request ? GetRespHeaderInfo(request->Response().headers) : std::string();
+  }
+};
+
+}  // namespace update

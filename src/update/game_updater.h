@@ -1,10 +1,12 @@
-// Brings single game resources up to date, and knows where on the content server they are.
+// Brings game resources up to date, one by one or by update packages, and knows where on the content server they are.
 #pragma once
 
 #include <memory>
 #include <string>
+#include <string_view>
 
 #include "engine/callback.h"
+#include "engine/routine.h"
 #include "update/sw_download_file.h"
 
 namespace update {
@@ -15,13 +17,25 @@ class GameUpdater {
   inline static engine::Callback<void(int32_t code, const std::string& message)> simLogRespond;
   inline static bool supportBreakPointResume = true;
 
+  static void InitUpdater() { supportBreakPointResume = true; }
+  static std::string GetResBaseUrl(std::string_view path);
   // An address comes out in any case; false when the server list lacks the path.
   static bool GetResDownloadInfo(const std::string& path, std::string& url, std::string& md5, int32_t& svn);
+  static bool GetResDownloadInfo(const std::string& path, std::string& url, std::string& md5);
   static bool GetResDownloadInfo(const std::string& path, std::string& url);
 
   // Fetches the file into the persistent store and records it in the local list. Whoever gets the download keeps it, and
   // calls its `Update` until `onDownload` has come, with a `SWDownloadFile::Result`.
-  static std::shared_ptr<SWDownloadFile> UpdateFile(const std::string& path, engine::Callback<void(int32_t)> onDownload);
+  static std::shared_ptr<SWDownloadFile> UpdateFile(const std::string& path, engine::Callback<void(int32_t)> onDownload = {});
+
+  // Puts into the store what a package brings that is newer than the local files and used by this device, records it and
+  // the package, and deletes the package. A package that can't be read stays where it is. `onProgress` hears once a frame
+  // how far the unpacking is, and then the recording, each from 0 to 1.
+  static engine::Routine UnzipAndUpdate(std::string packageName, std::string packageFile,
+                                        engine::Callback<void(float, float)> onProgress);
+
+ private:
+  static bool MayWrite(std::string_view path, bool isKnown);
 };
 
 }  // namespace update

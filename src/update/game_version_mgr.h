@@ -3,8 +3,7 @@
 // recorded here.
 //
 // The local list is a file. A finished download appends a line to it; now and then it is written anew, which leaves one
-// line for each path. Main thread only; while an update package is unpacked its worker has the lists for itself. Entries
-// that are handed out hold until their list changes.
+// line for each path. Main thread only. Entries that are handed out hold until their list changes.
 #pragma once
 
 #include <cstdint>

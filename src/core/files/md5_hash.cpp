@@ -1,52 +1,53 @@
 #include "core/files/md5_hash.h"
 
 #include <algorithm>
-#include <memory>
 #include <openssl/evp.h>
 #include <stdexcept>
+#include <utility>
 #include <vector>
 
 #include "core/base_logger.h"
 
 namespace core {
 
-namespace {
+static void Check(int result) {
+  if (result != 1) throw std::runtime_error("MD5 is not available");
+}
 
-class Digest {
- public:
-  Digest() : _context(EVP_MD_CTX_new(), &EVP_MD_CTX_free) { Check(EVP_DigestInit_ex(_context.get(), EVP_md5(), nullptr)); }
-  void Add(const char* bytes, size_t length) { Check(EVP_DigestUpdate(_context.get(), bytes, length)); }
-  std::string Text() {
-    unsigned char digest[16];
-    Check(EVP_DigestFinal_ex(_context.get(), digest, nullptr));
-    std::string text;
-    for (const unsigned char byte : digest) {
-      text += "0123456789abcdef"[byte >> 4];
-      text += "0123456789abcdef"[byte & 15];
-    }
-    return text;
+MD5Digest::MD5Digest() : _context(EVP_MD_CTX_new()) { Check(EVP_DigestInit_ex(_context, EVP_md5(), nullptr)); }
+MD5Digest::MD5Digest(const MD5Digest& other) : _context(EVP_MD_CTX_new()) { Check(EVP_MD_CTX_copy_ex(_context, other._context)); }
+MD5Digest& MD5Digest::operator=(MD5Digest other) noexcept {
+  std::swap(_context, other._context);
+  return *this;
+}
+MD5Digest::~MD5Digest() { EVP_MD_CTX_free(_context); }
+
+void MD5Digest::Add(std::string_view bytes) { Check(EVP_DigestUpdate(_context, bytes.data(), bytes.size())); }
+
+std::string MD5Digest::Text() const {
+  unsigned char digest[16];
+  Check(EVP_DigestFinal_ex(MD5Digest(*this)._context, digest, nullptr));
+  std::string text;
+  for (const unsigned char byte : digest) {
+    text += "0123456789abcdef"[byte >> 4];
+    text += "0123456789abcdef"[byte & 15];
   }
-
- private:
-  static void Check(int result) { if (result != 1) throw std::runtime_error("MD5 is not available"); }
-  std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> _context;
-};
-
-}  // namespace
+  return text;
+}
 
 std::string MD5Hash::Get(std::string_view input, TextEncoding encoding) {
   if (encoding != TextEncoding::UTF8) return Get(Encode(input, encoding));
-  Digest digest;
-  digest.Add(input.data(), input.size());
+  MD5Digest digest;
+  digest.Add(input);
   return digest.Text();
 }
 
 std::string MD5Hash::Get(std::istream& stream) {
-  Digest digest;
+  MD5Digest digest;
   std::vector<char> block(64 * 1024);
   while (stream) {
     stream.read(block.data(), std::streamsize(block.size()));
-    digest.Add(block.data(), size_t(stream.gcount()));
+    digest.Add({block.data(), size_t(stream.gcount())});
   }
   // A digest of half the content would pass for that of a damaged file.
   if (stream.bad() || !stream.eof()) throw std::runtime_error("the stream can't be read");

@@ -8,7 +8,24 @@
 
 #include "core/files/text_encoding.h"
 
+struct evp_md_ctx_st;
+
 namespace core {
+
+// A digest of bytes that come in pieces. A copy goes on by itself.
+class MD5Digest {
+ public:
+  MD5Digest();
+  MD5Digest(const MD5Digest& other);
+  MD5Digest& operator=(MD5Digest other) noexcept;
+  ~MD5Digest();
+  void Add(std::string_view bytes);
+  // Of all so far; more may follow.
+  std::string Text() const;
+
+ private:
+  evp_md_ctx_st* _context;
+};
 
 class MD5Hash {
  public:
@@ -21,8 +38,6 @@ class MD5Hash {
   static bool Verify(std::string_view input, std::optional<std::string_view> check,
                      TextEncoding encoding = TextEncoding::UTF8);
   static bool Verify(std::istream& stream, std::optional<std::string_view> check);
-
- private:
   static bool Matches(const std::string& digest, std::optional<std::string_view> check);
 };
 

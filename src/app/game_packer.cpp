@@ -20,11 +20,13 @@ using engine::BundleWriter;
 
 namespace {
 
+// The library can't bear an exception in here.
 class SchemaErrors : public google::protobuf::compiler::MultiFileErrorCollector {
  public:
   void AddError(const std::string& file, int line, int, const std::string& message) override {
-    throw PackError(file + ":" + std::to_string(line + 1) + ": " + message);
+    if (first.empty()) first = file + ":" + std::to_string(line + 1) + ": " + message;
   }
+  std::string first;
 };
 
 std::string CompileSchemas(const fs::path& game, const std::vector<std::string>& files) {
@@ -40,7 +42,11 @@ std::string CompileSchemas(const fs::path& game, const std::vector<std::string>&
     for (int i = 0; i < file.dependency_count(); ++i) add(*file.dependency(i));
     file.CopyTo(set.add_file());
   };
-  for (const std::string& file : files) add(*importer.Import(file));
+  for (const std::string& file : files) {
+    const auto* imported = importer.Import(file);
+    if (!imported) throw PackError(errors.first);
+    add(*imported);
+  }
   return set.SerializeAsString();
 }
 

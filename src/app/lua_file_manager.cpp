@@ -35,20 +35,20 @@ void LuaFileManager::Init(engine::Callback<void()> onLoaded, engine::Callback<vo
   _onLoaded = std::move(onLoaded);
   _onLoadingProgress = std::move(onLoadingProgress);
   _luaABLoadedCount = 0;
-  ++_round;
+  _round = std::make_shared<char>();
   for (int i = 0; i < LuaABCount; ++i) Load(i);
 }
 
 void LuaFileManager::Load(int index) {
-  resources::ResManager::Instance().SimLoadAB(LuaBundlePath(index), [this, index, round = _round](engine::Object* loaded) {
-    if (round == _round) OnLoaded(index, loaded);
+  resources::ResManager::Instance().SimLoadAB(LuaBundlePath(index), [this, index, round = std::weak_ptr(_round)](engine::Object* loaded) {
+    if (!round.expired()) OnLoaded(index, loaded);
     else if (auto* bundle = dynamic_cast<AssetBundle*>(loaded)) bundle->Unload(true);
   });
 }
 
 void LuaFileManager::OnLoaded(int index, engine::Object* loaded) {
   if (!loaded) {
-    if (askRetry) askRetry([this, index, round = _round] { if (round == _round) Load(index); });
+    if (askRetry) askRetry([this, index, round = std::weak_ptr(_round)] { if (!round.expired()) Load(index); });
     else Load(index);
     return;
   }
@@ -92,11 +92,20 @@ void LuaFileManager::AddLuaModuleAB(const std::string& module, AssetBundle* bund
 }
 
 void LuaFileManager::RemoveAllLuaBytes() {
+  _round.reset();
+  _onLoaded = {};
+  _onLoadingProgress = {};
   for (auto at = _luasABArr.rbegin(); at != _luasABArr.rend(); ++at)
     if (auto bundle = std::exchange(*at, {})) bundle->Unload(true);
   // The path that was counted, not one made from the module's name: scripts may spell it in several ways.
   for (const auto& [name, module] : std::exchange(_luasModuleABDic, {}))
     resources::ResourcesManager::instance().DecResRef(module.resPath);
+}
+
+void PBFileManager::RemoveAllPBBytes() {
+  _round.reset();
+  _onLoaded = {};
+  _pbBytes.reset();
 }
 
 PBFileManager& PBFileManager::Instance() {
@@ -105,10 +114,16 @@ PBFileManager& PBFileManager::Instance() {
 }
 
 void PBFileManager::Init(engine::Callback<void()> onLoaded) {
-  _pbBytes.reset();
+  RemoveAllPBBytes();
+  _round = std::make_shared<char>();
   _onLoaded = std::move(onLoaded);
-  resources::ResManager::Instance().SimLoadAB(SchemaBundle, [this](engine::Object* loaded) {
-    if (auto* bundle = dynamic_cast<AssetBundle*>(loaded)) {
+  resources::ResManager::Instance().SimLoadAB(SchemaBundle, [this, round = std::weak_ptr(_round)](engine::Object* loaded) {
+    auto* bundle = dynamic_cast<AssetBundle*>(loaded);
+    if (round.expired()) {
+      if (bundle) bundle->Unload(true);
+      return;
+    }
+    if (bundle) {
       _isNeedDE |= bundle->Contains(ScrambledMark);
       if (const auto* text = bundle->Load<engine::TextAsset>(SchemaAsset)) _pbBytes = Unscramble(text->Bytes(), _isNeedDE);
       bundle->Unload(true);

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -51,7 +52,7 @@ class LuaFileManager {
   bool _isNeedDE = false;
   std::array<engine::Ref<engine::AssetBundle>, LuaABCount> _luasABArr;
   int _luaABLoadedCount = 0;
-  int _round = 0;  // loads of an earlier `Init` report to nobody
+  std::shared_ptr<const void> _round;  // loads of a round that has ended report to nobody
   std::map<std::string, Module> _luasModuleABDic;
 };
 
@@ -63,9 +64,10 @@ class PBFileManager {
   // Calls back once, whether or not there is a schema.
   void Init(engine::Callback<void()> onLoaded);
   const std::optional<std::string>& GetBytes() const { return _pbBytes; }
-  void RemoveAllPBBytes() { _pbBytes.reset(); }
+  void RemoveAllPBBytes();
 
  private:
+  std::shared_ptr<const void> _round;
   engine::Callback<void()> _onLoaded;
   bool _isNeedDE = false;
   std::optional<std::string> _pbBytes;

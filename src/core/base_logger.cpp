@@ -14,6 +14,7 @@
 
 #include "core/files/path_utils.h"
 #include "engine/player.h"
+#include "lua/value.h"
 
 namespace core {
 
@@ -69,7 +70,7 @@ DateTime LocalNow() {
   const int64_t system = duration_cast<microseconds>(system_clock::now().time_since_epoch()).count();
   if (Console::IsMainThread() && engine::Player::Exists()) {
     const engine::Clock& clock = engine::Player::Current().clock;
-    const DateTime now{clock.UtcMicroseconds() + int64_t(clock.utcOffsetMinutes) * 60'000'000};
+    const DateTime now{clock.UtcMicroseconds() + clock.ZoneSeconds() * 1'000'000};
     ahead = now.microseconds - system;
     return now;
   }
@@ -312,7 +313,8 @@ void BaseLogger::MakeEntry(LogLevel level, const LogText& message, FormatValues 
   if (hasPrefix && showStack) entry += CallerPrefix(message.where);
   entry += LoggerStringFormat(message.value, argv);
   if (!hasPrefix) entry += "\n";
-  if (!hasPrefix && showStack) entry += StackText(caller, message.where);
+  // The script's own stack first: its author looks for that.
+  if (!hasPrefix && showStack) entry += lua::ScriptStack() + StackText(caller, message.where);
   if (level == LogLevel::NONE) Log(entry, LogLevel::INFO, false);
   else Log(entry, level, true);
 }

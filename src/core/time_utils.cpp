@@ -30,8 +30,14 @@ DateTime Calendar(double timeStamp, int64_t zone) {
   return {int64_t(seconds) * Second};
 }
 
-int64_t DeviceZone() { return engine::Player::Current().clock.utcOffsetMinutes * int64_t(60); }
-DateTime DeviceNow() { return {engine::Player::Current().clock.UtcMicroseconds() + DeviceZone() * Second}; }
+// In seconds, at that moment; a moment outside of the calendar has none.
+int64_t DeviceZone(double timeStamp) {
+  return std::abs(timeStamp) < 1e12 ? engine::Player::Current().clock.ZoneSeconds(int64_t(timeStamp)) : 0;
+}
+DateTime DeviceNow() {
+  const engine::Clock& clock = engine::Player::Current().clock;
+  return {clock.UtcMicroseconds() + clock.ZoneSeconds() * Second};
+}
 
 int64_t FloorTo(int64_t value, int64_t step) {
   const int64_t rest = value % step;
@@ -161,14 +167,17 @@ int64_t TimeUtils::ConvertToTimestamp(int32_t year, int32_t month, int32_t day, 
 
 int64_t TimeUtils::GetTimeByStrFormat1(std::string_view timeStr) {
   const auto time = ParseAny(timeStr, timeStrFormats1);
-  return time ? time->microseconds / Second - DeviceZone() : 0;
+  if (!time) return 0;
+  // The zone's own answer for the moment, found by way of a first guess.
+  const int64_t local = time->microseconds / Second;
+  return local - DeviceZone(double(local - DeviceZone(double(local))));
 }
 
-std::string TimeUtils::getTime(double time) { return Format("{0:HH:mm:ss}", Calendar(time, DeviceZone())); }
+std::string TimeUtils::getTime(double time) { return Format("{0:HH:mm:ss}", Calendar(time, DeviceZone(time))); }
 
 int64_t TimeUtils::GetOneDayByTime(double time, int32_t theDay) {
-  const int64_t now = Calendar(time, DeviceZone()).microseconds / Second;
-  return FloorTo(now, Day) - DeviceZone() + (int64_t(theDay) - 1) * Day;
+  const int64_t zone = DeviceZone(time), now = Calendar(time, zone).microseconds / Second;
+  return FloorTo(now, Day) - zone + (int64_t(theDay) - 1) * Day;
 }
 
 double TimeUtils::GetIntervalInTwoTime(std::string_view dt1, std::string_view dt2) {

@@ -1,12 +1,20 @@
 #include "engine/clock.h"
 
 #include <algorithm>
+#include <ctime>
 
 namespace engine {
 
 double Clock::RealTime() const {
   if (!runsInsideFrames) return _unscaled;
   return _unscaled + std::chrono::duration<double>(std::chrono::steady_clock::now() - _frameStart).count();
+}
+
+int64_t Clock::ZoneSeconds(int64_t utcSeconds) const {
+  if (utcOffsetMinutes) return *utcOffsetMinutes * int64_t(60);
+  const std::time_t moment = utcSeconds;
+  std::tm local{};
+  return localtime_r(&moment, &local) ? local.tm_gmtoff : 0;
 }
 
 void Clock::Advance(float unscaledDelta) {

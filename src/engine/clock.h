@@ -4,6 +4,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <optional>
 
 namespace engine {
 
@@ -22,10 +23,13 @@ class Clock {
   float timeScale = 1.0f;
   float fixedDeltaTime = 0.02f;
 
-  // Wall time: UTC in microseconds since 1970, and the device's zone.
+  // Wall time: UTC in microseconds since 1970.
   int64_t UtcMicroseconds() const { return _utcAtStart + int64_t(RealTime() * 1e6); }
   void SetUtcMicroseconds(int64_t now) { _utcAtStart = now - int64_t(RealTime() * 1e6); }
-  int utcOffsetMinutes = 0;
+  // How far the device's calendar is ahead of UTC at that moment: summer time changes it.
+  int64_t ZoneSeconds(int64_t utcSeconds) const;
+  int64_t ZoneSeconds() const { return ZoneSeconds(UtcMicroseconds() / 1'000'000); }
+  std::optional<int> utcOffsetMinutes;  // instead of the device's zone, all the year round
 
   bool runsInsideFrames = false;
 

@@ -25,10 +25,6 @@ Player::Player(PlayerOptions given) : options(std::move(given)) {
   Console::ClaimMainThread();
   using namespace std::chrono;
   clock.SetUtcMicroseconds(duration_cast<microseconds>(system_clock::now().time_since_epoch()).count());
-  const std::time_t now = std::time(nullptr);
-  std::tm local{};
-  localtime_r(&now, &local);
-  clock.utcOffsetMinutes = int(local.tm_gmtoff / 60);
   parts.Get<Assets>();  // the first of those that end last
 }
 

@@ -38,13 +38,10 @@ class Any {
       if (const auto* holder = dynamic_cast<const Holder<T>*>(native->get())) return holder->value;
     const std::shared_ptr<Core> core = Core::current;
     if (!core || !core->main) return Plain<T>();
-    lua_State* L = core->running;
-    lua_checkstack(L, 8);
-    Push(L);
-    std::optional<T> result;
-    if (!lua_isnil(L, -1) && Convert<T>::Fits(L, -1, true)) result = Convert<T>::Read(L, lua_gettop(L));
-    lua_pop(L, 1);
-    return result;
+    const Scratch at(*core);
+    Push(at.L);
+    T result{};
+    return at.Read(1, result) ? std::optional(std::move(result)) : std::nullopt;
   }
 
   // As a person would read it: "nil", "true", "5", "0.25", the text itself, "table: 0x...".

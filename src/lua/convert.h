@@ -21,12 +21,6 @@
 
 namespace lua {
 
-// Why a call from a script can't be served, in words for the script.
-class Misuse : public std::runtime_error {
- public:
-  using std::runtime_error::runtime_error;
-};
-
 // Truncates toward zero; what the type can't hold becomes its lowest value, as the phones' processors have it.
 template <std::integral T>
 T ToInteger(double number) {
@@ -65,6 +59,15 @@ struct ByteView : std::string_view {
   using std::string_view::string_view;
   ByteView(std::string_view view) : std::string_view(view) {}
 };
+
+template <class T> concept Convertible = requires { &Convert<T>::Read; };
+// Classes that scripts hold by handle rather than by value.
+template <class T> concept Boxed = std::is_class_v<T> && !Convertible<T>;
+
+[[noreturn]] void ThrowUnfitEntry(int index);
+[[noreturn]] void ThrowUnfitField(const char* name);
+// Pushes table[name]. An error in the table's own way of looking it up is thrown as Error.
+void PushField(lua_State* L, int table, const char* name);
 
 template <class T> requires std::is_arithmetic_v<T>
 struct Convert<T> {
@@ -127,16 +130,27 @@ struct Convert<T*> {
   static constexpr bool isEngine = std::is_base_of_v<engine::Object, Class>;
 
   static void Push(lua_State* L, T* value) {
-    if (!value) return lua_pushnil(L);
     if constexpr (isEngine) {
-      PushObject(L, value);
+      if (value) PushObject(L, value);
+      else lua_pushnil(L);
+    } else if constexpr (requires { value->weak_from_this(); }) {
+      Push(L, value, value ? std::const_pointer_cast<Class>(value->weak_from_this().lock()) : nullptr);
     } else {
-      auto* object = const_cast<Class*>(value);
-      if constexpr (std::is_polymorphic_v<Class>)
-        PushPlain(L, dynamic_cast<void*>(object), nullptr, MostDerived(typeid(*object), TypeOf<Class>()));
-      else
-        PushPlain(L, object, nullptr, TypeOf<Class>());
+      Push(L, value, nullptr);
     }
+  }
+  // With an owner that keeps the object alive while scripts hold it. Without, it must outlive their use of it.
+  static void Push(lua_State* L, T* value, std::shared_ptr<void> owner) requires(!isEngine) {
+    if (!value) return lua_pushnil(L);
+    auto* object = const_cast<Class*>(value);
+    TypeInfo* type = &TypeOf<Class>();
+    void* address = object;
+    if constexpr (std::is_polymorphic_v<Class>)
+      if (TypeInfo* own = FindType(typeid(*object)); own && own != type) {
+        type = own;
+        address = dynamic_cast<void*>(object);
+      }
+    PushPlain(L, address, std::move(owner), *type);
   }
   static bool Fits(lua_State* L, int i, bool) {
     if (lua_isnoneornil(L, i)) return true;
@@ -172,14 +186,7 @@ struct Convert<engine::Ref<T>> : Convert<T*> {
 template <class T>
 struct Convert<std::shared_ptr<T>> : Convert<T*> {
   static void Push(lua_State* L, const std::shared_ptr<T>& value) {
-    if (!value) return lua_pushnil(L);
-    TypeInfo& type = TypeOf<std::remove_const_t<T>>();
-    auto* object = const_cast<std::remove_const_t<T>*>(value.get());
-    if constexpr (std::is_polymorphic_v<T>)
-      PushPlain(L, dynamic_cast<void*>(object), std::const_pointer_cast<std::remove_const_t<T>>(value),
-                MostDerived(typeid(*object), type));
-    else
-      PushPlain(L, object, std::const_pointer_cast<std::remove_const_t<T>>(value), type);
+    Convert<T*>::Push(L, value.get(), std::const_pointer_cast<std::remove_const_t<T>>(value));
   }
   static std::shared_ptr<T> Read(lua_State* L, int i) {
     T* object = Convert<T*>::Read(L, i);
@@ -229,7 +236,7 @@ struct Convert<std::vector<T>> {
     values.reserve(size_t(count));
     for (int k = 1; k <= count; ++k) {
       lua_rawgeti(L, i, k);
-      if (!Convert<T>::Fits(L, -1, false)) throw Misuse("entry " + std::to_string(k) + " of the list is of another kind");
+      if (!Convert<T>::Fits(L, -1, false)) ThrowUnfitEntry(k);
       values.push_back(Convert<T>::Read(L, lua_gettop(L)));
       lua_pop(L, 1);
     }
@@ -282,9 +289,9 @@ struct Convert<T> {
     T value{};
     auto visit = [&](const char* name, auto member) {
       using Field = std::decay_t<decltype(value.*member)>;
-      lua_getfield(L, i, name);
+      PushField(L, i, name);
       if (!lua_isnil(L, -1)) {
-        if (!Convert<Field>::Fits(L, -1, false)) throw Misuse(std::string("field ") + name + " is of another kind");
+        if (!Convert<Field>::Fits(L, -1, false)) ThrowUnfitField(name);
         value.*member = Convert<Field>::Read(L, lua_gettop(L));
       }
       lua_pop(L, 1);
@@ -349,65 +356,76 @@ struct Convert<engine::Callback<R(A...)>> {
   }
 };
 
+template <class T>
+bool Scratch::Read(int place, T& into) const {
+  const int index = _top + place;
+  try {
+    if (!Convert<T>::Fits(L, index, false) || (!std::is_arithmetic_v<T> && lua_isnil(L, index))) return false;
+    into = Convert<T>::Read(L, index);
+    return true;
+  } catch (const std::runtime_error&) {  // an entry of a list, a field of a record
+    return false;
+  }
+}
+
+template <class T>
+void PushArgument(lua_State* L, const T& value) {
+  // Scripts may keep it: a copy.
+  if constexpr (Boxed<T>) Convert<std::shared_ptr<T>>::Push(L, std::make_shared<T>(value));
+  else Convert<std::decay_t<T>>::Push(L, value);
+}
+
 template <class R, class... A>
 R Function::Call(const A&... arguments) const {
   using Result = std::decay_t<R>;
   if (!MayCall()) return R();
   ProtectedCall call(*_held->core);
   Push(call.L);
-  (Convert<std::decay_t<A>>::Push(call.L, arguments), ...);
+  (PushArgument(call.L, arguments), ...);
   if constexpr (std::is_void_v<R>) {
     call.Run(sizeof...(A), 0);
   } else {
     call.Run(sizeof...(A), 1);
-    if (!Convert<Result>::Fits(call.L, call.First(), false)) throw Error("the script answered another kind of value", {}, {});
-    return Convert<Result>::Read(call.L, call.First());
+    if (!Convert<Result>::Fits(call.L, call.First(), false)) ThrowUnfitAnswer();
+    try {
+      return Convert<Result>::Read(call.L, call.First());
+    } catch (const Misuse& misuse) {
+      ThrowUnfitAnswer(misuse.what());
+    }
   }
 }
 
-// Field access never runs metamethods, so it can't fail but for lack of memory.
 template <class T>
 void Table::Set(const char* key, const T& value) const {
   if (!*this) return;
-  lua_State* L = _held->core->running;
-  lua_checkstack(L, 8);
-  Push(L);
-  lua_pushstring(L, key);
-  Convert<std::decay_t<const T>>::Push(L, value);
-  lua_rawset(L, -3);
-  lua_pop(L, 1);
+  const Scratch at(*_held->core);
+  Push(at.L);
+  lua_pushstring(at.L, key);
+  Convert<std::decay_t<const T>>::Push(at.L, value);
+  lua_rawset(at.L, -3);
 }
 template <class T>
 void Table::Set(int index, const T& value) const {
   if (!*this) return;
-  lua_State* L = _held->core->running;
-  lua_checkstack(L, 8);
-  Push(L);
-  Convert<std::decay_t<const T>>::Push(L, value);
-  lua_rawseti(L, -2, index);
-  lua_pop(L, 1);
+  const Scratch at(*_held->core);
+  Push(at.L);
+  Convert<std::decay_t<const T>>::Push(at.L, value);
+  lua_rawseti(at.L, -2, index);
 }
 template <class T>
 T Table::Get(const char* key, T fallback) const {
   if (!*this) return fallback;
-  lua_State* L = _held->core->running;
-  lua_checkstack(L, 8);
-  Push(L);
-  lua_pushstring(L, key);
-  lua_rawget(L, -2);
-  if (!lua_isnil(L, -1) && Convert<T>::Fits(L, -1, false)) fallback = Convert<T>::Read(L, lua_gettop(L));
-  lua_pop(L, 2);
+  const Scratch at(*_held->core);
+  PushField(at.L, key);
+  at.Read(2, fallback);
   return fallback;
 }
 template <class T>
 T Table::Get(int index, T fallback) const {
   if (!*this) return fallback;
-  lua_State* L = _held->core->running;
-  lua_checkstack(L, 8);
-  Push(L);
-  lua_rawgeti(L, -1, index);
-  if (!lua_isnil(L, -1) && Convert<T>::Fits(L, -1, false)) fallback = Convert<T>::Read(L, lua_gettop(L));
-  lua_pop(L, 2);
+  const Scratch at(*_held->core);
+  PushField(at.L, index);
+  at.Read(2, fallback);
   return fallback;
 }
 

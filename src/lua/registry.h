@@ -4,8 +4,9 @@
 //     r.cls<Counter>("Game.Counter").ctor<int>(0).fn<&Counter::Add>("Add", 1).prop<&Counter::total>("total");
 //   }
 //
-// Trailing values are the defaults of trailing parameters. The same name again adds an overload, chosen by count, then
-// by types. Classes may be extended by other units, in any order: all is merged before scripts see it.
+// Trailing values are the defaults of trailing parameters; what has none must be passed, be it as nil where the parameter
+// is optional. The same name again adds an overload, chosen by count, then by types. Classes may be extended by other
+// units, in any order: all is merged before scripts see it.
 #pragma once
 
 #include <deque>
@@ -27,7 +28,7 @@ struct ClassRecord {
   };
   TypeInfo* type = nullptr;
   std::string path;
-  std::map<std::string, std::vector<Member*>> functions;
+  std::map<std::string, Member*> functions;
   std::map<std::string, Property> properties;
   const Member *getItem = nullptr, *setItem = nullptr, *length = nullptr;
   std::map<std::string, double> constants;
@@ -41,10 +42,24 @@ auto Make(A... arguments) {
   else return std::make_shared<T>(std::forward<A>(arguments)...);
 }
 
-template <class T>
-class Class {
+class AnyClass {
  public:
-  explicit Class(ClassRecord& record) : _record(record) {}
+  AnyClass(ClassRecord& record, std::deque<Member>& members) : _record(record), _members(members) {}
+
+ protected:
+  Member* Add(const char* name, Member member);
+  void AddFunction(const char* name, Member member);
+  ClassRecord::Property& Property(const char* name, bool isStatic);
+  ClassRecord& _record;
+
+ private:
+  std::deque<Member>& _members;
+};
+
+template <class T>
+class Class : AnyClass {
+ public:
+  using AnyClass::AnyClass;
 
   // Offered as `New`.
   template <class... A, class... D>
@@ -56,7 +71,7 @@ class Class {
   // method.
   template <auto F, class... D>
   Class& fn(const char* name, D... defaults) {
-    _record.functions[name].push_back(Add<Named<F>>(name, std::move(defaults)...));
+    AddFunction(name, Bound<F, T>::Make(std::move(defaults)...));
     return *this;
   }
 
@@ -64,40 +79,32 @@ class Class {
   template <auto Get, auto Set = nullptr>
   Class& prop(const char* name) {
     using G = decltype(Get);
-    auto& property = _record.properties[name];
     if constexpr (std::is_member_object_pointer_v<G>) {
       using Field = std::remove_reference_t<decltype(std::declval<T&>().*Get)>;
-      property.get = Add<Named<[](T& self) -> std::remove_const_t<Field> { return self.*Get; }>>(name);
-      if constexpr (!std::is_const_v<Field>)
-        property.set = Add<Named<[](T& self, std::remove_const_t<Field> value) { self.*Get = std::move(value); }>>(name);
+      AddField<BoundField<Get, T, std::remove_const_t<Field>>, !std::is_const_v<Field>>(name, false);
     } else if constexpr (std::is_pointer_v<G> && !std::is_function_v<std::remove_pointer_t<G>>) {
       using Field = std::remove_pointer_t<G>;
-      property.isStatic = true;
-      property.get = Add<Named<[]() -> std::remove_const_t<Field> { return *Get; }>>(name);
-      if constexpr (!std::is_const_v<Field>)
-        property.set = Add<Named<[](std::remove_const_t<Field> value) { *Get = std::move(value); }>>(name);
+      AddField<BoundVariable<Get, std::remove_const_t<Field>>, !std::is_const_v<Field>>(name, true);
     } else {
-      property.isStatic = std::tuple_size_v<typename Signature<G>::Arguments> == 0;
-      property.get = Add<Named<Get>>(name);
-      if constexpr (!std::is_null_pointer_v<decltype(Set)>) property.set = Add<Named<Set>>(name);
+      auto& property = Property(name, Bound<Get, T>::count == 0);
+      property.get = Add(name, Bound<Get, T>::Make());
+      if constexpr (!std::is_null_pointer_v<decltype(Set)>) property.set = Add(name, Bound<Set, T>::Make());
     }
     return *this;
   }
   // Write-only.
   template <auto Set>
   Class& setter(const char* name) {
-    auto& property = _record.properties[name];
-    property.isStatic = std::tuple_size_v<typename Signature<decltype(Set)>::Arguments> == 1;
-    property.set = Add<Named<Set>>(name);
+    Property(name, Bound<Set, T>::count == 1).set = Add(name, Bound<Set, T>::Make());
     return *this;
   }
 
   // object[number] and #object.
   template <auto Get, auto Length, auto Set = nullptr>
   Class& items() {
-    _record.getItem = Add<Named<Get>>("[]");
-    _record.length = Add<Named<Length>>("#");
-    if constexpr (!std::is_null_pointer_v<decltype(Set)>) _record.setItem = Add<Named<Set>>("[]");
+    _record.getItem = Add("[]", Bound<Get, T>::Make());
+    _record.length = Add("#", Bound<Length, T>::Make());
+    if constexpr (!std::is_null_pointer_v<decltype(Set)>) _record.setItem = Add("[]", Bound<Set, T>::Make());
     return *this;
   }
 
@@ -107,16 +114,12 @@ class Class {
   }
 
  private:
-  friend class Registry;
-  template <class Target, class... D>
-  Member* Add(const char* name, D... defaults) {
-    using Call = Thunk<Target, D...>;
-    std::shared_ptr<const void> stored;
-    if constexpr (sizeof...(D) > 0) stored = std::make_shared<const std::tuple<D...>>(std::move(defaults)...);
-    return &_members->emplace_back(Member{_record.path, name, std::move(stored), &Call::Call, &Call::Fits});
+  template <class Field, bool isWritable>
+  void AddField(const char* name, bool isStatic) {
+    auto& property = Property(name, isStatic);
+    property.get = Add(name, Field::Getter());
+    if constexpr (isWritable) property.set = Add(name, Field::Setter());
   }
-  ClassRecord& _record;
-  std::deque<Member>* _members = nullptr;
 };
 
 class Registry {
@@ -129,11 +132,11 @@ class Registry {
     TypeOf<T>().bases = {TypeInfo::Base{&TypeOf<Bases>(), [](void* object) -> void* {
       return static_cast<Bases*>(static_cast<T*>(object));
     }}...};
-    return Open<T>(record);
+    return Class<T>(record, _members);
   }
   // Further members for a class that another unit registers.
   template <class T>
-  Class<T> extend() { return Open<T>(RecordOf(TypeOf<T>())); }
+  Class<T> extend() { return Class<T>(RecordOf(TypeOf<T>()), _members); }
 
   template <class E>
   void enumeration(std::string path, std::initializer_list<std::pair<const char*, E>> values) {
@@ -154,12 +157,6 @@ class Registry {
 
  private:
   friend class State;
-  template <class T>
-  Class<T> Open(ClassRecord& record) {
-    Class<T> opened(record);
-    opened._members = &_members;
-    return opened;
-  }
   ClassRecord& RecordOf(TypeInfo& type);
   // The class and its bases, nearest first: the nearest member of a name counts.
   std::vector<const ClassRecord*> Line(const ClassRecord& record) const;

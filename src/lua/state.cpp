@@ -46,38 +46,9 @@ int ReportFailure(lua_State* L) {
   return Guard(L, [L] {
     Core& core = *Core::current;
     const Error error = TakeError(core, L, 1);
-    if (core.failed) core.failed(error);
-    else engine::Console::Error(error.what() + ("\n" + error.traceback));
+    engine::Console::Error(error.what() + ("\n" + error.traceback));
     return 0;
   });
-}
-
-// Picks the overload: the first whose types fit exactly, else the first that conversion makes fit.
-int Dispatch(lua_State* L) {
-  const auto* members = static_cast<const std::vector<Member*>*>(lua_touserdata(L, lua_upvalueindex(1)));
-  for (const bool exact : {true, false})
-    for (size_t i = 0; i < members->size(); ++i) {
-      if (!(*members)[i]->fits(L, exact)) continue;
-      // The overload's own closure, so that it finds its record in its first upvalue.
-      lua_pushvalue(L, lua_upvalueindex(int(i) + 2));
-      lua_insert(L, 1);
-      lua_call(L, lua_gettop(L) - 1, LUA_MULTRET);
-      return lua_gettop(L);
-    }
-  return Guard(L, [&]() -> int { throw Misuse("invalid arguments to method: " + members->front()->Path()); });
-}
-
-void PushMember(lua_State* L, const Member* member) {
-  if (!member) return lua_pushnil(L);
-  lua_pushlightuserdata(L, const_cast<Member*>(member));
-  lua_pushcclosure(L, member->call, 1);
-}
-
-void PushFunction(lua_State* L, const std::vector<Member*>& members) {
-  if (members.size() == 1) return PushMember(L, members.front());
-  lua_pushlightuserdata(L, const_cast<std::vector<Member*>*>(&members));
-  for (const Member* member : members) PushMember(L, member);
-  lua_pushcclosure(L, Dispatch, int(members.size()) + 1);
 }
 
 // Leaves the table at the dotted path on the stack, making what is missing.
@@ -205,18 +176,11 @@ State::State(Loader loader) : _core(std::make_shared<Core>()) {
   _core->loader = std::move(loader);
   lua_State* L = luaL_newstate();
   if (!L) throw std::bad_alloc();
-  _core->main = _core->running = L;
-  Core::current = _core;
+  _core->Open(L);
   luaL_openlibs(L);
 
   lua_pushcfunction(L, Traceback);
   _core->traceback = luaL_ref(L, LUA_REGISTRYINDEX);
-  lua_newtable(L);
-  lua_createtable(L, 0, 1);
-  lua_pushliteral(L, "v");
-  lua_setfield(L, -2, "__mode");
-  lua_setmetatable(L, -2);
-  _core->objects = luaL_ref(L, LUA_REGISTRYINDEX);
 
   lua_pushcfunction(L, Print);
   lua_setglobal(L, "print");
@@ -301,28 +265,29 @@ void State::ShowClass(const ClassRecord& record) {
   lua_newtable(L);
   lua_newtable(L);
   const int getters = top + 2;
+  const auto push = [L](const Member* m) { m ? m->Push(L) : lua_pushnil(L); };
   bool ofObjects = false, ofClass = false;
   const Member *getItem = nullptr, *setItem = nullptr, *length = nullptr;
   for (auto at = line.rbegin(); at != line.rend(); ++at) {
     const ClassRecord& owner = **at;
     if (owner.getItem) getItem = owner.getItem, setItem = owner.setItem, length = owner.length;
-    for (const auto& [name, members] : owner.functions) {
-      PushFunction(L, members);
+    for (const auto& [name, function] : owner.functions) {
+      function->Push(L);
       lua_setfield(L, table, name.c_str());
     }
     for (const auto& [name, property] : owner.properties) {
       const int into = property.isStatic ? getters + 2 : getters;
       (property.isStatic ? ofClass : ofObjects) = true;
-      PushMember(L, property.get);
+      push(property.get);
       lua_setfield(L, into, name.c_str());
-      PushMember(L, property.set);
+      push(property.set);
       lua_setfield(L, into + 1, name.c_str());
     }
   }
 
   const auto value = [L](int index) { return Value(L, index); };
-  const auto member = [L](const Member* m) {
-    PushMember(L, m);
+  const auto member = [&](const Member* m) {
+    push(m);
     const Function function(L, -1);
     lua_pop(L, 1);
     return function;
@@ -415,6 +380,24 @@ std::vector<const ClassRecord*> Registry::Line(const ClassRecord& record) const 
     for (const TypeInfo::Base& base : line[i]->type->bases)
       if (const auto found = _byType.find(base.type); found != _byType.end()) line.push_back(found->second);
   return line;
+}
+
+Member* AnyClass::Add(const char* name, Member member) {
+  member.owner = &_record.path;
+  member.name = name;
+  return &_members.emplace_back(std::move(member));
+}
+
+void AnyClass::AddFunction(const char* name, Member member) {
+  Member** at = &_record.functions[name];
+  while (*at) at = &(*at)->next;
+  *at = Add(name, std::move(member));
+}
+
+ClassRecord::Property& AnyClass::Property(const char* name, bool isStatic) {
+  ClassRecord::Property& property = _record.properties[name];
+  property.isStatic = isStatic;
+  return property;
 }
 
 ClassRecord& Registry::RecordOf(TypeInfo& type) {

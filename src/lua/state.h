@@ -48,6 +48,7 @@ class State {
   void Update(float delta, float unscaledDelta) { _update.Call(delta, unscaledDelta); }
   void LateUpdate() { _lateUpdate.Call(); }
   void FixedUpdate(float delta) { _fixedUpdate.Call(delta); }
+  // Hears of every script error that no script has caught, after whoever did catch it has dealt with it.
   void OnFailure(std::function<void(const Error&)> failed) { _core->failed = std::move(failed); }
 
   // Forgets the references that native code has dropped; once a frame.

@@ -5,26 +5,64 @@ namespace lua {
 void PushFailure(lua_State* L, const std::exception& failure) {
   const std::string text = failure.what();
   // A script error on its way through native code names its place already.
-  if (!dynamic_cast<const Error*>(&failure)) {
+  const auto* error = dynamic_cast<const Error*>(&failure);
+  if (!error) {
     if (!dynamic_cast<const Misuse*>(&failure)) Core::current->nativeError = text;
     luaL_where(L, 1);
-    if (lua_objlen(L, -1) == 0) {  // called by way of an overload's choice
+    if (lua_objlen(L, -1) == 0) {  // called by pcall itself
       lua_pop(L, 1);
       luaL_where(L, 2);
     }
   } else {
+    error->PassOn();
     lua_pushliteral(L, "");
   }
   lua_pushlstring(L, text.data(), text.size());
   lua_concat(L, 2);
 }
 
-void ThrowUnfit(lua_State* L) { throw Misuse("invalid arguments to method: " + Member::Of(L).Path()); }
+namespace {
+const Member& Called(lua_State* L) { return *static_cast<const Member*>(lua_touserdata(L, lua_upvalueindex(1))); }
+
+// The first overload whose types fit exactly, else the first that conversion makes fit.
+const Member& Choose(lua_State* L, const Member& first, int given) {
+  for (const bool exact : {true, false})
+    for (const Member* member = &first; member; member = member->next)
+      if (member->Fits(L, given, exact)) return *member;
+  ThrowUnfit(L);
+}
+}  // namespace
+
+bool Member::Fits(lua_State* L, int given, bool exact) const {
+  if (!Takes(given)) return false;
+  for (int i = 0; i < given && checks[i]; ++i)
+    if (!checks[i](L, i + 1, exact)) return false;
+  return true;
+}
+
+void Member::Push(lua_State* L) const {
+  lua_pushlightuserdata(L, const_cast<Member*>(this));
+  lua_pushcclosure(L, [](lua_State* state) {
+    return Guard(state, [state] {
+      const int given = lua_gettop(state);
+      const Member& first = Called(state);
+      const Member& member = first.next ? Choose(state, first, given) : first;
+      if (!member.Takes(given)) ThrowUnfit(state);
+      return member.run(state, given, member.defaults.get());
+    });
+  }, 1);
+}
+
+void ThrowUnfit(lua_State* L) {
+  const Member& member = Called(L);
+  throw Misuse("invalid arguments to method: " + *member.owner + "." + member.name);
+}
 
 void ThrowMissingObject(lua_State* L, int index) {
   const Box* box = Box::At(L, index);
-  if (box && box->object.WasSet() && !box->object) throw Misuse(Member::Of(L).Path() + ": the object has been destroyed");
-  ThrowUnfit(L);
+  if (!box || !box->object.WasSet() || box->object) ThrowUnfit(L);
+  const Member& member = Called(L);
+  throw Misuse(*member.owner + "." + member.name + ": the object has been destroyed");
 }
 
 namespace {

@@ -1,8 +1,9 @@
 // Turns a native function, known at compile time, into a function for scripts: checks the arguments, converts them,
 // calls, converts the results. A native failure becomes a script error. Inner part of the binding.
+//
+// Hundreds of functions come through here: each gets one small body of its own, all else is data that common code reads.
 #pragma once
 
-#include <functional>
 #include <memory>
 #include <string>
 #include <tuple>
@@ -12,18 +13,22 @@
 
 namespace lua {
 
-// One way to call a bound function; reached by its thunk through the first upvalue.
+// One way to call a bound function; with its overloads behind it.
 struct Member {
-  const std::string& owner;              // path of the class
-  std::string name;
-  std::shared_ptr<const void> defaults;  // a tuple of the trailing parameters' values
-  lua_CFunction call;
-  bool (*fits)(lua_State* L, bool exact);
+  using Check = bool (*)(lua_State* L, int index, bool exact);
 
-  std::string Path() const { return owner + "." + name; }
-  static const Member& Of(lua_State* L) {
-    return *static_cast<const Member*>(lua_touserdata(L, lua_upvalueindex(1)));
-  }
+  const Check* checks;   // one a parameter, for the choice among overloads
+  int minimum, maximum;  // arguments
+  int (*run)(lua_State* L, int given, const void* defaults);
+  std::shared_ptr<const void> defaults = {};  // a tuple of the trailing parameters' values
+  Member* next = nullptr;
+  const std::string* owner = nullptr;         // path of the class
+  std::string name = {};
+
+  bool Takes(int given) const { return given >= minimum && given <= maximum; }
+  bool Fits(lua_State* L, int given, bool exact) const;
+  // As a script function, on the stack.
+  void Push(lua_State* L) const;
 };
 
 // Leaves the script error on the stack.
@@ -42,44 +47,24 @@ int Guard(lua_State* L, Body&& body) {
   return lua_error(L);
 }
 
-template <class F> struct Signature;
-template <class R, class... A> struct Signature<R (*)(A...)> { using Result = R; using Arguments = std::tuple<A...>; };
-template <class R, class... A> struct Signature<R (*)(A...) noexcept> : Signature<R (*)(A...)> {};
-template <class R, class C, class... A> struct Signature<R (C::*)(A...)> {
-  using Result = R;
-  using Arguments = std::tuple<C&, A...>;
-  using Plain = Signature<R (*)(A...)>;
-};
-template <class R, class C, class... A> struct Signature<R (C::*)(A...) const> : Signature<R (C::*)(A...)> {};
-template <class R, class C, class... A> struct Signature<R (C::*)(A...) noexcept> : Signature<R (C::*)(A...)> {};
-template <class R, class C, class... A> struct Signature<R (C::*)(A...) const noexcept> : Signature<R (C::*)(A...)> {};
-template <class F> requires requires { &F::operator(); }
-struct Signature<F> : Signature<decltype(&F::operator())>::Plain {};
-
-template <class T> concept Convertible = requires { &Convert<T>::Read; };
-// Classes that scripts hold by handle rather than by value.
-template <class T> concept Boxed = std::is_class_v<T> && !Convertible<T>;
-
-template <class T> struct IsOut : std::false_type {};
-template <class T> struct IsOut<Out<T>> : std::true_type {};
-template <class T> struct IsOut<StrictOut<T>> : std::true_type {};
+template <class T> constexpr bool isOut = false;
+template <class T> constexpr bool isOut<Out<T>> = true;
+template <class T> constexpr bool isOut<StrictOut<T>> = true;
 template <class T> constexpr bool isStrictOut = false;
 template <class T> constexpr bool isStrictOut<StrictOut<T>> = true;
-template <class T> constexpr bool isOptional = false;
-template <class T> constexpr bool isOptional<std::optional<T>> = true;
 
 // One parameter of a bound function, holding the converted argument during the call.
 template <class P, class Value = std::remove_cvref_t<P>>
 struct Parameter {
-  static constexpr bool mayMiss = isOptional<Value>;
+  static constexpr bool mayMiss = false;
   static bool Fits(lua_State* L, int i, bool exact) { return Convert<Value>::Fits(L, i, exact); }
-  Parameter(lua_State* L, int i) : value(Fits(L, i, false) ? Convert<Value>::Read(L, i) : (ThrowUnfit(L), Convert<Value>::Read(L, i))) {}
+  Parameter(lua_State* L, int i) : value((Fits(L, i, false) ? void() : ThrowUnfit(L), Convert<Value>::Read(L, i))) {}
   explicit Parameter(Value given) : value(std::move(given)) {}
-  P Get() { return static_cast<P>(value); }
+  P&& Get() { return static_cast<P&&>(value); }
   Value value;
 };
 
-template <class P, Boxed Value> requires(!IsOut<Value>::value && !std::same_as<Value, Rest>)
+template <class P, Boxed Value> requires(!isOut<Value> && !std::same_as<Value, Rest>)
 struct Parameter<P, Value> {
   static constexpr bool mayMiss = false;
   static bool Fits(lua_State* L, int i, bool exact) {
@@ -92,7 +77,7 @@ struct Parameter<P, Value> {
   Value* value;
 };
 
-template <class P, class Value> requires IsOut<Value>::value
+template <class P, class Value> requires isOut<Value>
 struct Parameter<P, Value> {
   static constexpr bool mayMiss = !isStrictOut<Value>;
   static bool Fits(lua_State*, int, bool) { return true; }
@@ -119,80 +104,148 @@ int PushResult(lua_State* L, R&& result) {
     return std::apply([L](auto&&... items) { return (0 + ... + PushResult(L, items)); }, result);
   } else if constexpr (!Boxed<Value>) {
     Convert<Value>::Push(L, result);
-  } else if constexpr (std::is_lvalue_reference_v<R>) {
-    Convert<Value*>::Push(L, const_cast<Value*>(&result));
-  } else {
+  } else if constexpr (!std::is_lvalue_reference_v<R>) {
     Convert<std::shared_ptr<Value>>::Push(L, std::make_shared<Value>(std::move(result)));
+  } else if constexpr (std::is_base_of_v<engine::Object, Value>) {
+    Convert<Value*>::Push(L, &result);
+  } else {
+    // Most likely a part of the object that was asked: as long as scripts hold the part, the whole stays.
+    const Box* whole = Box::At(L, 1);
+    Convert<Value*>::Push(L, &result, whole ? whole->owner : nullptr);
   }
   return 1;
 }
 
-template <class Target, class... Defaults>
-struct Thunk {
-  using Types = typename Signature<std::remove_cv_t<decltype(Target::function)>>::Arguments;
-  using Result = typename Signature<std::remove_cv_t<decltype(Target::function)>>::Result;
-  static constexpr int count = int(std::tuple_size_v<Types>);
-  static constexpr int firstDefault = count - int(sizeof...(Defaults));
-  template <int I> using At = Parameter<std::tuple_element_t<size_t(I), Types>>;
+// What functions with the same parameters have in common.
+template <class... P>
+struct Parameters {
+  static constexpr int count = sizeof...(P);
+  static constexpr Member::Check checks[] = {&Parameter<P>::Fits..., nullptr};
+  static constexpr bool mayMiss[] = {Parameter<P>::mayMiss..., false};
+  static constexpr int maximum = (std::same_as<std::remove_cvref_t<P>, Rest> || ...) ? 255 : count;
 
-  template <int I = count>
-  static constexpr int Minimum() {
-    if constexpr (I == 0) return 0;
-    else if constexpr (I > firstDefault || At<I - 1>::mayMiss) return Minimum<I - 1>();
-    else return I;
+  // The arguments that a script must pass when the last `defaults` have a value of their own.
+  static constexpr int Minimum(int defaults) {
+    int needed = count;
+    while (needed > 0 && (needed > count - defaults || mayMiss[needed - 1])) --needed;
+    return needed;
   }
-  static constexpr bool open = [] {
-    if constexpr (count > 0) return std::same_as<std::remove_cvref_t<std::tuple_element_t<size_t(count - 1), Types>>, Rest>;
-    else return false;
-  }();
-  static bool CountFits(int given) { return given >= Minimum() && (given <= count || open); }
+};
 
-  static bool Fits(lua_State* L, bool exact) {
-    const int given = lua_gettop(L);
-    return CountFits(given) && [&]<int... I>(std::integer_sequence<int, I...>) {
-      return ((I >= given || At<I>::Fits(L, I + 1, exact)) && ...);
-    }(std::make_integer_sequence<int, count>());
-  }
+// The argument at `index`; one that the script left out has the value at `Default` in the tuple, if any.
+template <class P, int Default, class Defaults>
+Parameter<P> Take(lua_State* L, int index, [[maybe_unused]] int given, [[maybe_unused]] const void* defaults) {
+  if constexpr (Default >= 0)
+    if (index > given)
+      return Parameter<P>(
+          static_cast<std::remove_cvref_t<P>>(std::get<size_t(Default)>(*static_cast<const Defaults*>(defaults))));
+  return Parameter<P>(L, index);
+}
 
-  static int Call(lua_State* L) {
-    return Guard(L, [L] { return Run(L, std::make_integer_sequence<int, count>()); });
+// Calls F, a function or closure, or a member of its first parameter, with parameters P and result R.
+template <auto F, class R, class Defaults, class Places, class... P> struct Thunk;
+
+template <auto F, class R, class... D, size_t... I, class... P>
+struct Thunk<F, R, std::tuple<D...>, std::index_sequence<I...>, P...> {
+  static int Run(lua_State* L, int given, const void* defaults) {
+    constexpr int first = int(sizeof...(P)) - int(sizeof...(D));
+    if constexpr ((isOut<std::remove_cvref_t<P>> || ...)) {
+      std::tuple<Parameter<P>...> arguments{
+          Take<P, int(I) - first, std::tuple<D...>>(L, int(I) + 1, given, defaults)...};
+      int results = Call(L, std::get<I>(arguments).Get()...);
+      ((results += PushOut(L, std::get<I>(arguments).value)), ...);
+      return results;
+    } else {
+      return Call(L, Take<P, int(I) - first, std::tuple<D...>>(L, int(I) + 1, given, defaults).Get()...);
+    }
   }
 
  private:
-  template <int I>
-  static At<I> Take(lua_State* L, int given) {
-    if constexpr (I >= firstDefault) {
-      if (I >= given) {
-        const auto& defaults = *static_cast<const std::tuple<Defaults...>*>(Member::Of(L).defaults.get());
-        return At<I>(static_cast<std::remove_cvref_t<std::tuple_element_t<size_t(I), Types>>>(
-            std::get<size_t(I - firstDefault)>(defaults)));
-      }
+  template <class... A>
+  static int Call(lua_State* L, A&&... arguments) {
+    if constexpr (std::is_void_v<R>) {
+      Invoke(static_cast<A&&>(arguments)...);
+      return 0;
+    } else {
+      return PushResult<R>(L, Invoke(static_cast<A&&>(arguments)...));
     }
-    return At<I>(L, I + 1);
   }
+  template <class... A> requires(!std::is_member_pointer_v<decltype(F)>)
+  static R Invoke(A&&... arguments) { return F(static_cast<A&&>(arguments)...); }
+  template <class Self, class... A> requires std::is_member_pointer_v<decltype(F)>
+  static R Invoke(Self& self, A&&... arguments) { return (self.*F)(static_cast<A&&>(arguments)...); }
 
-  template <int... I>
-  static int Run(lua_State* L, std::integer_sequence<int, I...>) {
-    const int given = lua_gettop(L);
-    if (!CountFits(given)) ThrowUnfit(L);
-    std::tuple<At<I>...> arguments{Take<I>(L, given)...};
-    int results = 0;
-    if constexpr (std::is_void_v<Result>) std::invoke(Target::function, std::get<I>(arguments).Get()...);
-    else results = PushResult<Result>(L, std::invoke(Target::function, std::get<I>(arguments).Get()...));
-    ((results += PushOut(L, std::get<I>(arguments))), ...);
-    return results;
-  }
-
-  template <class P, class V>
-  static int PushOut(lua_State* L, Parameter<P, V>& parameter) {
-    if constexpr (IsOut<V>::value) return PushResult(L, std::move(parameter.value.value));
+  template <class V>
+  static int PushOut(lua_State* L, V& value) {
+    if constexpr (isOut<V>) return PushResult(L, std::move(value.value));
     else return 0;
   }
 };
 
-template <auto F>
-struct Named {
-  static constexpr auto function = F;
+// What a function is called with: R(A...), and for members the class that they belong to.
+template <class F> struct Signature {  // a closure
+  using Type = typename Signature<decltype(&F::operator())>::Type;
+  using Self = void;
+};
+template <class R, class... A> struct Signature<R (*)(A...)> { using Type = R(A...); using Self = void; };
+template <class R, class... A> struct Signature<R (*)(A...) noexcept> : Signature<R (*)(A...)> {};
+template <class R, class C, class... A> struct Signature<R (C::*)(A...)> { using Type = R(A...); using Self = C; };
+template <class R, class C, class... A> struct Signature<R (C::*)(A...) const> : Signature<R (C::*)(A...)> {};
+template <class R, class C, class... A> struct Signature<R (C::*)(A...) noexcept> : Signature<R (C::*)(A...)> {};
+template <class R, class C, class... A> struct Signature<R (C::*)(A...) const noexcept> : Signature<R (C::*)(A...)> {};
+
+template <auto F, class R, class... P>
+struct BoundTo {
+  static constexpr int count = sizeof...(P);
+  template <class... D>
+  static Member Make(D... defaults) {
+    using Common = Parameters<P...>;
+    Member made{Common::checks, Common::Minimum(sizeof...(D)), Common::maximum,
+                &Thunk<F, R, std::tuple<D...>, std::index_sequence_for<P...>, P...>::Run};
+    if constexpr (sizeof...(D) > 0) made.defaults = std::make_shared<const std::tuple<D...>>(std::move(defaults)...);
+    return made;
+  }
+};
+
+// F as class T offers it. A member that T has from a base is called on a T: scripts need not know the base.
+template <auto F, class T, class S = Signature<decltype(F)>, class Self = typename S::Self, class Type = typename S::Type>
+struct Bound;
+template <auto F, class T, class S, class R, class... A>
+struct Bound<F, T, S, void, R(A...)> : BoundTo<F, R, A...> {};
+template <auto F, class T, class S, class Self, class R, class... A>
+struct Bound<F, T, S, Self, R(A...)> : BoundTo<F, R, std::conditional_t<std::is_base_of_v<Self, T>, T, Self>&, A...> {};
+
+// Data members and static variables.
+template <auto Place, class T, class Field>
+struct BoundField {
+  static Member Getter() { return {Parameters<T&>::checks, 1, 1, &Get}; }
+  static Member Setter() { return {Parameters<T&, Field>::checks, 2, 2, &Set}; }
+
+ private:
+  static int Get(lua_State* L, int, const void*) {
+    const T& self = Parameter<T&>(L, 1).Get();
+    if constexpr (Boxed<Field>) return PushResult(L, Field(self.*Place));
+    else return Convert<Field>::Push(L, self.*Place), 1;
+  }
+  static int Set(lua_State* L, int, const void*) {
+    Parameter<T&>(L, 1).Get().*Place = Parameter<Field>(L, 2).Get();
+    return 0;
+  }
+};
+template <auto Place, class Field>
+struct BoundVariable {
+  static Member Getter() { return {Parameters<>::checks, 0, 0, &Get}; }
+  static Member Setter() { return {Parameters<Field>::checks, 1, 1, &Set}; }
+
+ private:
+  static int Get(lua_State* L, int, const void*) {
+    if constexpr (Boxed<Field>) return PushResult(L, Field(*Place));
+    else return Convert<Field>::Push(L, *Place), 1;
+  }
+  static int Set(lua_State* L, int, const void*) {
+    *Place = Parameter<Field>(L, 1).Get();
+    return 0;
+  }
 };
 
 }  // namespace lua

@@ -11,14 +11,19 @@ const char Box::Mark = 0;
 
 namespace {
 std::vector<TypeInfo*> registered;                        // in order of registration
-std::unordered_map<std::type_index, TypeInfo*> resolved;  // dynamic type -> the class that stands for it
+std::unordered_map<std::type_index, TypeInfo*> exact;     // the same by type
+std::unordered_map<std::type_index, TypeInfo*> resolved;  // an engine object's type -> the class that stands for it
 std::vector<TypeInfo*> shown;                             // those with a metatable
 
 int Collect(lua_State* L) {
-  if (Box* box = Box::At(L, 1)) {
-    box->mark = nullptr;
-    box->~Box();
-  }
+  Box* const box = Box::At(L, 1);
+  if (!box) return 0;
+  box->mark = nullptr;
+  // The object's last moments may call scripts.
+  Core& core = *Core::current;
+  lua_State* const before = std::exchange(core.running, L);
+  box->~Box();
+  core.running = before;
   return 0;
 }
 
@@ -33,6 +38,13 @@ int Describe(lua_State* L) {
   return 1;
 }
 
+// What has been destroyed is equal: nothing is left to tell it apart by.
+int Equal(lua_State* L) {
+  const Box *a = Box::At(L, 1), *b = Box::At(L, 2);
+  lua_pushboolean(L, a && b && a->pointer == b->pointer && a->object.Target() == b->object.Target());
+  return 1;
+}
+
 // Classes that nobody registered still need to be collected and printed.
 void EnsureMetatable(lua_State* L, TypeInfo& type) {
   if (type.metatable == LUA_NOREF) {
@@ -42,27 +54,36 @@ void EnsureMetatable(lua_State* L, TypeInfo& type) {
   lua_rawgeti(L, LUA_REGISTRYINDEX, type.metatable);
 }
 
-// Pushes the userdata that stands for `key` already; false and nothing when there is none.
-bool PushKnown(lua_State* L, const void* key, const TypeInfo* type) {
+// Pushes the userdata that stands for `key` already; null and nothing when there is none.
+Box* PushKnown(lua_State* L, const void* key, const TypeInfo& line) {
   luaL_checkstack(L, 6, nullptr);
-  lua_rawgeti(L, LUA_REGISTRYINDEX, Core::current->objects);
+  if (line.objects == LUA_NOREF) return nullptr;
+  lua_rawgeti(L, LUA_REGISTRYINDEX, line.objects);
   lua_pushlightuserdata(L, const_cast<void*>(key));
   lua_rawget(L, -2);
-  const Box* box = Box::At(L, -1);
-  if (box && (!type || box->type == type)) {
-    lua_remove(L, -2);
-    return true;
-  }
-  lua_pop(L, 2);
-  return false;
+  lua_remove(L, -2);
+  Box* const box = Box::At(L, -1);
+  if (!box) lua_pop(L, 1);
+  return box;
 }
 
-void PushNew(lua_State* L, const void* key, Box box) {
+// `line` keeps the objects: all of the engine stand in one.
+void PushNew(lua_State* L, const void* key, TypeInfo& line, Box box) {
   TypeInfo& type = *box.type;
   new (lua_newuserdata(L, sizeof(Box))) Box(std::move(box));
   EnsureMetatable(L, type);
   lua_setmetatable(L, -2);
-  lua_rawgeti(L, LUA_REGISTRYINDEX, Core::current->objects);
+  if (line.objects == LUA_NOREF) {
+    EnsureMetatable(L, line);
+    lua_newtable(L);
+    lua_createtable(L, 0, 1);
+    lua_pushliteral(L, "v");
+    lua_setfield(L, -2, "__mode");
+    lua_setmetatable(L, -2);
+    line.objects = luaL_ref(L, LUA_REGISTRYINDEX);
+    lua_pop(L, 1);
+  }
+  lua_rawgeti(L, LUA_REGISTRYINDEX, line.objects);
   lua_pushlightuserdata(L, const_cast<void*>(key));
   lua_pushvalue(L, -3);
   lua_rawset(L, -3);
@@ -76,13 +97,15 @@ void AdoptMetatable(lua_State* L, TypeInfo& type) {
     lua_setfield(L, -2, "__gc");
     lua_pushcfunction(L, Describe);
     lua_setfield(L, -2, "__tostring");
+    lua_pushcfunction(L, Equal);
+    lua_setfield(L, -2, "__eq");
   }
   type.metatable = luaL_ref(L, LUA_REGISTRYINDEX);
   shown.push_back(&type);
 }
 
 void ForgetMetatables() {
-  for (TypeInfo* type : shown) type->metatable = LUA_NOREF;
+  for (TypeInfo* type : shown) type->metatable = type->objects = LUA_NOREF;
   shown.clear();
 }
 
@@ -105,34 +128,37 @@ void* Box::As(const TypeInfo& wanted) const {
 }
 
 void RegisterType(TypeInfo& type) {
-  if (std::find(registered.begin(), registered.end(), &type) == registered.end()) registered.push_back(&type);
+  if (exact.emplace(type.type, &type).second) registered.push_back(&type);
   resolved.clear();
 }
 
-TypeInfo& MostDerived(const std::type_info& dynamic, TypeInfo& fallback) {
-  if (dynamic == fallback.type) return fallback;
-  const auto found = std::find_if(registered.begin(), registered.end(), [&](TypeInfo* t) { return t->type == dynamic; });
-  return found == registered.end() ? fallback : **found;
+TypeInfo* FindType(const std::type_info& type) {
+  const auto found = exact.find(type);
+  return found == exact.end() ? nullptr : found->second;
 }
 
 void PushObject(lua_State* L, const engine::Object* object) {
   const engine::AnyRef ref(object);
   if (!ref) return lua_pushnil(L);  // being torn down
-  if (PushKnown(L, ref.Identity(), nullptr)) return;
+  TypeInfo& line = TypeOf<engine::Object>();
+  if (PushKnown(L, ref.Identity(), line)) return;
   TypeInfo*& type = resolved[typeid(*object)];
   if (!type) {
-    type = &TypeOf<engine::Object>();
+    type = &line;
     for (TypeInfo* candidate : registered)
       if (candidate->describes && candidate->describes(*object) &&
-          (type == &TypeOf<engine::Object>() || candidate->Depth() > type->Depth()))
+          (type == &line || candidate->Depth() > type->Depth()))
         type = candidate;
   }
-  PushNew(L, ref.Identity(), Box{&Box::Mark, type, nullptr, nullptr, ref});
+  PushNew(L, ref.Identity(), line, Box{&Box::Mark, type, nullptr, nullptr, ref});
 }
 
 void PushPlain(lua_State* L, void* object, std::shared_ptr<void> owner, TypeInfo& type) {
-  if (PushKnown(L, object, &type)) return;
-  PushNew(L, object, Box{&Box::Mark, &type, object, std::move(owner), {}});
+  if (Box* const known = PushKnown(L, object, type)) {
+    if (!known->owner) known->owner = std::move(owner);
+  } else {
+    PushNew(L, object, type, Box{&Box::Mark, &type, object, std::move(owner), {}});
+  }
 }
 
 }  // namespace lua

@@ -28,7 +28,9 @@ struct TypeInfo {
   std::vector<Base> bases;
   bool (*describes)(const engine::Object&) = nullptr;  // engine objects only
   bool isRecord = false;
-  int metatable = LUA_NOREF;  // in the current machine
+  // In the current machine. The second is a weak table: address -> the one userdata that stands for it.
+  int metatable = LUA_NOREF;
+  int objects = LUA_NOREF;
 
   int Depth() const;
 };
@@ -65,11 +67,11 @@ struct Box {
   void* As(const TypeInfo& wanted) const;
 };
 
-// The same object is always the same userdata.
+// The same object is always the same userdata. One that gets an owner late is kept alive from then on.
 void PushObject(lua_State* L, const engine::Object* object);
 void PushPlain(lua_State* L, void* object, std::shared_ptr<void> owner, TypeInfo& type);
-// The class registered for the dynamic type, else `fallback`.
-TypeInfo& MostDerived(const std::type_info& type, TypeInfo& fallback);
+// The class registered for exactly this type; null when there is none.
+TypeInfo* FindType(const std::type_info& type);
 void RegisterType(TypeInfo& type);
 // Takes the table on top of the stack as the class's metatable and adds what every class has.
 void AdoptMetatable(lua_State* L, TypeInfo& type);

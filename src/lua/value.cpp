@@ -5,6 +5,35 @@
 
 namespace lua {
 
+// Tells of the error when its last copy goes, unless a script got it.
+struct Error::Fate {
+  Fate(const Error& e, std::shared_ptr<Core> c) : error(e), core(std::move(c)) {}
+  ~Fate() { if (core && core->failed) engine::Console::Guard([this] { core->failed(error); }); }
+  const Error error;  // without a fate of its own
+  std::shared_ptr<Core> core;
+};
+
+Error::Error(const std::string& message, std::string trace, std::string cause)
+    : std::runtime_error(message), traceback(std::move(trace)), native(std::move(cause)) {
+  _fate = std::make_shared<Fate>(*this, Core::current);
+}
+
+void Error::PassOn() const { if (_fate) _fate->core.reset(); }
+
+std::string ScriptStack() {
+  if (!engine::Console::IsMainThread() || !Core::current || !Core::current->main || Core::current->nested == 0) return {};
+  const std::shared_ptr<Core> core = Core::current;
+  const Scratch at(*core);
+  luaL_traceback(at.L, at.L, nullptr, 1);
+  std::string text = lua_tostring(at.L, -1), stack;
+  for (size_t line = text.find("\n\t"); line != text.npos;) {
+    const size_t end = text.find("\n\t", line + 2);
+    stack += "  at " + text.substr(line + 2, end == text.npos ? end : end - line - 2) + "\n";
+    line = end;
+  }
+  return stack;
+}
+
 Error TakeError(Core& core, lua_State* L, int index) {
   const char* text = lua_tostring(L, index);
   const std::string message = text ? text : std::string("(error of type ") + luaL_typename(L, index) + ")";
@@ -13,37 +42,20 @@ Error TakeError(Core& core, lua_State* L, int index) {
   return Error(message, std::exchange(core.stack, {}), std::move(native));
 }
 
-Value::Value(lua_State* L, int index) {
-  if (lua_isnoneornil(L, index)) return;
-  lua_pushvalue(L, index);
-  _held = std::make_shared<const Held>(Core::current, luaL_ref(L, LUA_REGISTRYINDEX));
-}
-
-void Value::Push(lua_State* L) const {
-  if (*this) lua_rawgeti(L, LUA_REGISTRYINDEX, _held->reference);
-  else lua_pushnil(L);
-}
-
 int Value::Type() const {
   if (!*this) return LUA_TNIL;
-  lua_State* L = _held->core->running;
-  lua_checkstack(L, 2);
-  Push(L);
-  const int type = lua_type(L, -1);
-  lua_pop(L, 1);
-  return type;
+  const Scratch at(*_held->core);
+  Push(at.L);
+  return lua_type(at.L, -1);
 }
 
 bool operator==(const Value& a, const Value& b) {
   if (a._held == b._held) return true;
   if (!a || !b) return !a && !b;
-  lua_State* L = a._held->core->running;
-  lua_checkstack(L, 2);
-  a.Push(L);
-  b.Push(L);
-  const bool equal = lua_rawequal(L, -1, -2) != 0;
-  lua_pop(L, 2);
-  return equal;
+  const Scratch at(*a._held->core);
+  a.Push(at.L);
+  b.Push(at.L);
+  return lua_rawequal(at.L, -1, -2) != 0;
 }
 
 bool Function::MayCall() const {
@@ -52,30 +64,63 @@ bool Function::MayCall() const {
   return false;
 }
 
-ProtectedCall::ProtectedCall(Core& core) : L(core.running), _core(core), _base(lua_gettop(core.running)) {
-  luaL_checkstack(L, 24, "native call");  // may fail, before anything is counted
-  ++core.depth;
-  lua_rawgeti(L, LUA_REGISTRYINDEX, core.traceback);
-}
-
-ProtectedCall::~ProtectedCall() {
-  lua_settop(L, _base);
-  if (--_core.depth == 0 && _core.closing) _core.Close();
-}
-
 void ProtectedCall::Run(int arguments, int results) {
-  if (lua_pcall(L, arguments, results, _base + 1) == 0) return;
+  if (lua_pcall(L, arguments, results, _top + 1) == 0) return;
   throw TakeError(_core, L, -1);
 }
 
 int Table::Length() const {
   if (!*this) return 0;
-  lua_State* L = _held->core->running;
-  lua_checkstack(L, 2);
+  const Scratch at(*_held->core);
+  Push(at.L);
+  return int(lua_objlen(at.L, -1));
+}
+
+void Table::PushField(lua_State* L, const char* key) const {
   Push(L);
-  const int length = int(lua_objlen(L, -1));
-  lua_pop(L, 1);
-  return length;
+  lua_pushstring(L, key);
+  lua_rawget(L, -2);
+}
+
+void Table::PushField(lua_State* L, int index) const {
+  Push(L);
+  lua_rawgeti(L, -1, index);
+}
+
+void ThrowUnfitEntry(int index) { throw Misuse("entry " + std::to_string(index) + " of the list is of another kind"); }
+void ThrowUnfitField(const char* name) { throw Misuse(std::string("field ") + name + " is of another kind"); }
+
+void Function::ThrowUnfitAnswer(const char* detail) const {
+  std::string message;
+  {
+    const Scratch at(*_held->core);
+    lua_Debug place;
+    Push(at.L);
+    lua_getinfo(at.L, ">S", &place);
+    message = place.short_src + (place.linedefined > 0 ? ":" + std::to_string(place.linedefined) : "") +
+              ": the script answered another kind of value";
+  }
+  throw Error(detail ? message + ": " + detail : message, {}, {});
+}
+
+void PushField(lua_State* L, int table, const char* name) {
+  lua_pushstring(L, name);
+  lua_rawget(L, table);
+  if (!lua_isnil(L, -1) || !luaL_getmetafield(L, table, "__index")) return;
+  lua_pop(L, 2);
+  Value found;
+  {
+    ProtectedCall call(*Core::current);
+    lua_pushcfunction(L, [](lua_State* state) {
+      lua_gettable(state, 1);
+      return 1;
+    });
+    lua_pushvalue(L, table);
+    lua_pushstring(L, name);
+    call.Run(2, 1);
+    found = Value(L, call.First());
+  }
+  found.Push(L);
 }
 
 void Any::Push(lua_State* L) const {
@@ -112,27 +157,23 @@ std::string Any::Text() const {
   }
   const std::shared_ptr<Core> core = Core::current;
   if (!core || !core->main) return "nil";
-  lua_State* L = core->running;
-  lua_checkstack(L, 8);
-  Push(L);
-  std::string text;
-  if (luaL_callmeta(L, -1, "__tostring")) {
-    text = Convert<std::string>::Read(L, lua_gettop(L));
-    lua_pop(L, 1);
-  } else {
-    switch (lua_type(L, -1)) {
-      case LUA_TNIL: text = "nil"; break;
-      case LUA_TBOOLEAN: text = lua_toboolean(L, -1) ? "true" : "false"; break;
-      case LUA_TNUMBER: text = Convert<std::string>::Read(L, lua_gettop(L)); break;
-      default: {
-        char address[32];
-        std::snprintf(address, sizeof address, ": %p", lua_topointer(L, -1));
-        text = luaL_typename(L, -1) + std::string(address);
-      }
+  ProtectedCall at(*core);
+  Push(at.L);
+  if (luaL_getmetafield(at.L, -1, "__tostring")) {
+    lua_insert(at.L, -2);
+    at.Run(1, 1);
+    return Convert<std::string>::Read(at.L, at.First());
+  }
+  switch (lua_type(at.L, -1)) {
+    case LUA_TNIL: return "nil";
+    case LUA_TBOOLEAN: return lua_toboolean(at.L, -1) ? "true" : "false";
+    case LUA_TNUMBER: return Convert<std::string>::Read(at.L, lua_gettop(at.L));
+    default: {
+      char address[32];
+      std::snprintf(address, sizeof address, ": %p", lua_topointer(at.L, -1));
+      return luaL_typename(at.L, -1) + std::string(address);
     }
   }
-  lua_pop(L, 1);
-  return text;
 }
 
 }  // namespace lua

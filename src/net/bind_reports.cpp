@@ -16,7 +16,7 @@ void BindReports(lua::Registry& r) {
       .fn<[](Text url, int32_t code, Optional message) { ApmSystem::Send(url, code, message.value_or("")); }>("Send")
       .fn<[](int32_t server, Optional user, int32_t code, Optional message, Optional file) {
         ApmSystem::Send(server, user, code, message.value_or(""), file);
-      }>("Send")
+      }>("Send", std::nullopt)
       .fn<&ApmSystem::SetServerID>("SetServerID")
       .fn<&ApmSystem::SetUID>("SetUID")
       .fn<[](Optional name) { ApmSystem::SetRoleName(name.value_or("")); }>("SetRoleName")

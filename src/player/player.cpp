@@ -16,6 +16,7 @@
 #include "app/lua_file_manager.h"
 #include "core/base_logger.h"
 #include "core/event_dispatcher.h"
+#include "core/files/path_utils.h"
 #include "core/scene/screen_resize_helper.h"
 #include "core/script/lua_script_mgr.h"
 #include "core/time_helper.h"
@@ -85,12 +86,15 @@ Options Parse(int count, char** arguments) {
 }
 
 volatile std::sig_atomic_t interrupted = 0;
-std::string failure;  // the first script error
 
-void Fail(const std::string& message) {
-  if (failure.empty()) failure = message;
+// The second time it ends the process: a script may be in a loop without end.
+void Interrupt(int signal) {
+  interrupted = 1;
+  std::signal(signal, SIG_DFL);
 }
-void FailWith(const lua::Error& error) { Fail(std::string(error.what()) + "\n" + error.traceback); }
+
+const std::string& Failure() { return engine::Part<core::RunFailure>().text; }
+void Fail(const std::string& message) { engine::Part<core::RunFailure>().Note(message); }
 
 // What runs in every frame once the scripts have started.
 class ScriptModule : public app::CAppModule {
@@ -153,14 +157,14 @@ class Game : public app::AppBase {
   }
   void Launch() {
     LuaScriptMgr& scripts = LuaScriptMgr::Instance();
-    scripts.GetLuaState()->OnFailure(FailWith);
     _scripts->launched = true;
     try {
-      const auto start = scripts.DoFile<lua::Table>("game/launcher").Get<lua::Function>("start");
+      const auto launcher = scripts.DoFile<lua::Value>("game/launcher");
+      const auto start = launcher.Type() == LUA_TTABLE ? lua::Table(launcher).Get<lua::Function>("start") : lua::Function();
       if (!start) throw std::runtime_error("game/launcher must return a table with a function \"start\"");
       start.Call();
     } catch (const lua::Error& error) {
-      FailWith(error);
+      engine::Console::Error(error.what() + ("\n" + error.traceback));
     } catch (const std::exception& error) {
       Fail(error.what());
     }
@@ -186,6 +190,10 @@ int Play(const Options& options) {
   core::BaseLogger::currentLogLevels = 60;  // warnings and worse
   engine::Player player({options.data / "persistent", package});
   engine::Phone::Connect();
+  // Announces the package's folder, at its first use: no news to whoever has started this.
+  engine::Console::SetOutput([](engine::LogType, std::string_view) {});
+  core::PathUtils::SABasePath();
+  engine::Console::SetOutput({});
   ListPackage(package);
   core::ScreenResizeHelper::Init();
   app::ConnectServices();
@@ -197,22 +205,22 @@ int Play(const Options& options) {
   constexpr float step = 1.0f / 60;
   auto next = std::chrono::steady_clock::now();
   player.clock.runsInsideFrames = !options.frames;
-  for (long frame = 0; failure.empty() && !interrupted && !player.HasQuit() && (!options.frames || frame < *options.frames); ++frame) {
+  for (long frame = 0; Failure().empty() && !interrupted && !player.HasQuit() && (!options.frames || frame < *options.frames); ++frame) {
     player.Frame(step);
     if (options.frames) continue;
     next += std::chrono::microseconds(16667);
     std::this_thread::sleep_until(next);
   }
   player.Quit();
-  if (!failure.empty()) std::cerr << "the game ended with an error:\n" << failure << "\n";
-  return failure.empty() ? 0 : 1;
+  if (!Failure().empty()) std::cerr << "the game ended with an error: " << Failure() << "\n";
+  return Failure().empty() ? 0 : 1;
 }
 
 }  // namespace
 
 int main(int count, char** arguments) {
-  std::signal(SIGINT, [](int) { interrupted = 1; });
-  std::signal(SIGTERM, [](int) { interrupted = 1; });
+  std::signal(SIGINT, Interrupt);
+  std::signal(SIGTERM, Interrupt);
   try {
     return Play(Parse(count, arguments));
   } catch (const UsageError& error) {

@@ -7,8 +7,6 @@ namespace resources {
 void BindRawImageSetter(lua::Registry& registry) {
   engine::ComponentType::Register<RawImageSetter>("RawImageSetter");
 
-  registry.cls<engine::Texture>(core::paths::Texture);
-  registry.cls<engine::RawImage, engine::Component>(core::paths::RawImage);
   registry.cls<RawImageSetter, engine::Component>(core::paths::RawImageSetter)
       .fn<&RawImageSetter::StartSet>("StartSet")
       .fn<&RawImageSetter::AddSprite>("AddSprite", -1, -1, nullptr)

@@ -66,13 +66,6 @@ void BindResourcesManager(lua::Registry& r) {
       .fn<&ObjectCreator::RemoveInstRequest>("RemoveInstRequest")
       .fn<&ObjectCreator::Update>("Update")
       .prop<&ObjectCreator::max_score>("max_score");
-
-  // What script handlers make their instances with, and how they reach the components on them.
-  using engine::GameObject;
-  r.extend<GameObject>()
-      .fn<[](const GameObject& original) -> GameObject& { return GameObject::Instantiate(original); }>("Instantiate")
-      .fn<&GameObject::Destroy>("Destroy")
-      .fn<[](const GameObject& self, std::string_view typeName) { return self.GetComponent(typeName); }>("GetComponent");
 }
 
 }  // namespace resources

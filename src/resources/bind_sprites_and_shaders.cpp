@@ -1,4 +1,3 @@
-#include "core/script/script_paths.h"
 #include "resources/bindings.h"
 #include "resources/shader_mgr.h"
 #include "resources/sprite_manager_ii.h"
@@ -6,7 +5,6 @@
 namespace resources {
 
 void BindSpritesAndShaders(lua::Registry& registry) {
-  registry.cls<engine::Sprite>(core::paths::Sprite);
   registry.cls<SpriteManagerII>("GameEngine.ResourcesNS.SpriteManagerII")
       .ctor<>()
       .prop<&SpriteManagerII::Instance>("Instance")

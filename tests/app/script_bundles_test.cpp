@@ -82,10 +82,22 @@ TEST_F(ScriptBundles, AModuleBundleGoesFirstAndItsReferenceIsReturned) {
   EXPECT_EQ(manager.GetTheResRef(path), 1);
 }
 
+TEST_F(ScriptBundles, LoadsUnderWayReportToNobodyOnceAllIsRemoved) {
+  PackGame(folder.path, game.player.options.packagePath);
+  int reports = 0;
+  PBFileManager::Instance().Init([&] { ++reports; });
+  LuaFileManager::Instance().Init([&] { ++reports; }, [&](int) { ++reports; });
+  LuaFileManager::Instance().RemoveAllLuaBytes();
+  PBFileManager::Instance().RemoveAllPBBytes();
+  game.RunFor(1);
+  EXPECT_EQ(reports, 0);
+}
+
 TEST_F(ScriptBundles, ThePackerTellsTheAuthorWhatIsWrong) {
   const std::tuple<const char*, const char*, const char*> cases[] = {
       {"a.proto", "message {", "a.proto:1"},
       {"b.proto", "syntax = \"proto3\"; import \"none.proto\";", "none.proto"},
+      {"c.proto", "syntax = \"proto3\";\nmessage A { Nothing x = 1; }", "c.proto:2: \"Nothing\" is not defined"},
       {"Main.lua", "", "main"},
   };
   Write("main.lua", "");

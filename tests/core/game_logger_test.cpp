@@ -2,7 +2,7 @@
 
 #include <thread>
 
-#include "support/logged_game.h"
+#include "support/scripted_game.h"
 
 using namespace core;
 
@@ -47,6 +47,14 @@ TEST(GameLogger, NoStackHoldsForTheThreadThatAskedForIt) {
   EXPECT_EQ(heard[0], " [WARNING]: bare 1");
   EXPECT_TRUE(heard[1].starts_with(" [DEBUG]: ") && heard[1].ends_with("(): Array: 1, 2, 3")) << heard[1];
   EXPECT_TRUE(heard[2].starts_with(" [WARNING]: ") && heard[2].ends_with("(): dressed")) << heard[2];
+}
+
+TEST(GameLogger, ShowsTheScriptsOwnStackFirst) {
+  ScriptedGame game;
+  game.scripts["shop"] = "local function buy()\n GameEngine.Utils.GameLogger.Error('no gold')\nend\nbuy()";
+  game.Scripts().DoFile("shop");
+  EXPECT_NE(game.LogFile().find("[ERROR]: no gold\n  at shop:2: in function 'buy'\n  at shop:4: in "), std::string::npos)
+      << game.LogFile();
 }
 
 TEST(GameLogger, TestsAndAssertions) {

@@ -60,6 +60,25 @@ TEST(TimeUtils, KnowsTheDevicesZone) {
   EXPECT_EQ(T::GetOneDayByTime(0, 1), -Day + 3600) << "the last day of 1969";
 }
 
+TEST(TimeUtils, GoesBySummerTimeWhereAndWhenThereIsAny) {
+  const char* const before = std::getenv("TZ");
+  const std::string kept = before ? before : "";
+  ::setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
+  ::tzset();
+  {
+    GameFixture game;
+    game.player.clock.utcOffsetMinutes.reset();
+    EXPECT_EQ(T::getTime(1705320000), "13:00:00");  // noon in UTC, in January and in July
+    EXPECT_EQ(T::getTime(1721044800), "14:00:00");
+    EXPECT_EQ(T::GetTimeByStrFormat1("2024-1-15 13:00:00"), 1705320000);
+    EXPECT_EQ(T::GetTimeByStrFormat1("2024-7-15 14:00:00"), 1721044800);
+    EXPECT_EQ(T::GetTimeByStrFormat1("2024-3-31 03:00:00"), 1711846800) << "the first moment of summer time";
+    EXPECT_EQ(T::GetOneDayByTime(1721044800, 1), 1720994400);
+  }
+  before ? ::setenv("TZ", kept.c_str(), 1) : ::unsetenv("TZ");
+  ::tzset();
+}
+
 TEST(TimeUtils, ReadsDatesAsPeopleWriteThem) {
   GameFixture game;
   for (const char* text : {"2024-2-29 8:05:06", "2024/02/29 08:05:06", "2024-02-29T08:05:06.0", " 2024年2月29日 8:05:06 "})

@@ -1,5 +1,6 @@
 #include <thread>
 
+#include "engine/console.h"
 #include "engine/player.h"
 #include "lua/state.h"
 
@@ -14,6 +15,7 @@ struct Shape {
   const int fixed = 7;
 };
 struct Named {
+  virtual ~Named() = default;
   std::string label = "none";
   const std::string& Label() const { return label; }
 };
@@ -22,6 +24,26 @@ struct Square : Shape, Named {
   explicit Square(float size = 1, std::string name = "square") : size(size) { sides = 4; label = std::move(name); }
   std::string Kind() const override { return "square"; }
   float size;
+};
+
+// Scripts know nothing of this class but its second base.
+struct Unseen : Shape, Named {
+  Unseen() { label = "unseen"; }
+};
+// Its bases are not offered to scripts.
+struct Lone : Shape, Named {
+  std::string both;
+};
+
+// Scripts may meet it by plain pointer first.
+struct Guest : std::enable_shared_from_this<Guest> {
+  ~Guest() { leaves(); }
+  Guest* Self() { return this; }
+  std::shared_ptr<Guest> Shared() { return shared_from_this(); }
+  engine::Callback<void()> leaves;
+};
+struct Stone {
+  int weight = 0;
 };
 
 struct Mover : engine::Component {
@@ -57,6 +79,20 @@ struct Tools {
   static std::vector<int> Reversed(std::vector<int> list) { return {list.rbegin(), list.rend()}; }
   static bool IsUp(Link link) { return link == Link::Up; }
   static bool Holds(Truthy value) { return value; }
+  static void Take(const Table&, const engine::Callback<void()>&) {}
+  static int Sum(const std::vector<std::vector<int>>& rows, const std::map<std::string, Hit>& hits) {
+    int sum = 0;
+    for (const auto& row : rows) for (const int value : row) sum += value;
+    for (const auto& [name, hit] : hits) sum += hit.damage;
+    return sum;
+  }
+  static int MovesOf(const Mover* mover) { return mover ? mover->moves : -1; }
+  static std::string Ask(const engine::Callback<std::string()>& none, const engine::Callback<bool(const Stone&)>& one,
+                         const engine::Callback<int(int, std::string_view, const Hit&, Mover*)>& four) {
+    return none() + (one(Stone{3}) ? " heavy " : " light ") + std::to_string(four(1, "ab", Hit{{}, 5}, nullptr));
+  }
+  static void Try(const engine::Callback<void()>& callback) { engine::Console::Guard(callback); }
+  static int Encrypt(std::string_view, std::optional<std::string_view> key) { return key ? int(key->size()) : -1; }
   static void Fill(Table result) { result.Set("Year", 2024); result.Set(1, std::string("a\0b", 3)); }
 };
 
@@ -75,6 +111,9 @@ class Binding : public testing::Test {
     r->cls<Square, Shape, Named>("Game.Shapes.Square").ctor<float, std::string>(2.0f, "square").prop<&Square::size>("size");
     r->cls<Shape>("Game.Shapes.Shape").fn<&Shape::Kind>("Kind").prop<&Shape::sides>("sides").prop<&Shape::fixed>("fixed");
     r->cls<Named>("Game.Shapes.Named").fn<&Named::Label>("Label");
+    r->cls<Guest>("Game.Guest").ctor<>().fn<&Guest::Self>("Self").fn<&Guest::Shared>("Shared").prop<&Guest::leaves>("leaves");
+    r->cls<Stone>("Game.Stone").prop<&Stone::weight>("weight");
+    r->cls<Lone>("Game.Lone").ctor<>().fn<&Lone::Label>("Label").prop<&Lone::sides>("sides").prop<&Lone::Label>("label");
     r->cls<engine::GameObject>("Game.GameObject").prop<&engine::GameObject::Name, &engine::GameObject::SetName>("name");
     r->cls<engine::Component>("Game.Component");
     r->cls<Mover, engine::Component>("Game.Mover").fn<&Mover::Move>("Move", 1).prop<&Mover::speed>("speed").prop<&Mover::moves>("moves");
@@ -89,7 +128,8 @@ class Binding : public testing::Test {
         .fn<&Tools::Locate>("Locate").fn<&Tools::LocateStrictly>("LocateStrictly")
         .fn<&Tools::Count>("Count").fn<&Tools::Stronger>("Stronger").fn<&Tools::Length>("Length").fn<&Tools::Wrap>("Wrap")
         .fn<&Tools::Fail>("Fail").fn<&Tools::Reversed>("Reversed").fn<&Tools::IsUp>("IsUp").fn<&Tools::Holds>("Holds")
-        .fn<&Tools::Fill>("Fill")
+        .fn<&Tools::Fill>("Fill").fn<&Tools::Take>("Take").fn<&Tools::Try>("Try")
+        .fn<&Tools::Sum>("Sum").fn<&Tools::MovesOf>("MovesOf").fn<&Tools::Ask>("Ask").fn<&Tools::Encrypt>("Encrypt")
         .prop<&Tools::volume>("volume").prop<&Tools::changed>("changed");
     state.Use(r);
     while (!state.Show(shown, 2)) shown += 2;  // in portions, as the game does
@@ -122,6 +162,10 @@ TEST_F(Binding, ConvertsArgumentsAndResults) {
       {"Tools.Stronger({damage = 4, point = {x = 3}}).damage, Tools.Stronger({point = {x = 3}}).point.x", "8 3"},
       {"Tools.Length('a\\0b'), Tools.Length(Tools.Wrap('a\\0bc')), Tools.Wrap('a\\0b')[2], #Tools.Wrap('xyz')", "3 4 98 3"},
       {"unpack(Tools.Reversed({1, 2, 3}))", "3 2 1"},
+      {"Tools.Sum({{1, 2}, {3}}, {wall = {damage = 10}, door = {}})", "17"},
+      {"Tools.MovesOf(nil)", "-1"},
+      {"Tools.Ask(function() return 'a' end, function(stone) return stone.weight == 3 end, "
+       "function(n, text, hit, mover) return n + #text + hit.damage + (mover and 1 or 100) end)", "a heavy 108"},
       {"Tools.IsUp(Game.Link.UP), Tools.IsUp(Game.Link.DOWN)", "true false"},
       {"Tools.Holds(0), Tools.Holds(nil)", "true false"},
       {"(function() local t = {} Tools.Fill(t) return t.Year, #t[1] end)()", "2024 3"},
@@ -134,6 +178,7 @@ TEST_F(Binding, ConvertsArgumentsAndResults) {
 TEST_F(Binding, TellsTheScriptWhatIsWrong) {
   const std::pair<const char*, const char*> cases[] = {
       {"Tools.Twice()", "invalid arguments to method: Tools.Twice"},
+      {"Tools.Encrypt('a')", "invalid arguments to method: Tools.Encrypt"},
       {"Tools.Twice(1, 2)", "invalid arguments to method: Tools.Twice"},
       {"Tools.Twice({})", "invalid arguments to method: Tools.Twice"},
       {"Tools.Text({})", "invalid arguments to method: Tools.Text"},
@@ -166,6 +211,21 @@ TEST_F(Binding, ErrorsCarryPlaceTraceAndNativeCause) {
   EXPECT_EQ(Eval("pcall(Tools.Fail)").substr(0, 5), "false");
 }
 
+TEST_F(Binding, ErrorsThatNoScriptCatchesAreKnown) {
+  std::vector<std::string> failures;
+  state.OnFailure([&](const Error& error) { failures.push_back(error.what()); });
+  state.Run(R"(
+    Tools.changed = function() error("caught", 0) end
+    pcall(Tools.Change, 1)
+    pcall(error, "caught")
+    function f() error("logged", 0) end
+    Tools.Try(f)
+  )");
+  EXPECT_EQ(failures, std::vector<std::string>{"logged"});
+  EXPECT_THROW(state.FindFunction("f").Call(), Error);
+  EXPECT_EQ(failures.size(), 2u);
+}
+
 TEST_F(Binding, EndlessRecursionIsAScriptError) {
   // Through callbacks, and through a text conversion that asks for itself.
   state.Run("function f() depth = (depth or 0) + 1 Tools.Change(1) end  Tools.changed = f");
@@ -195,10 +255,15 @@ TEST_F(Binding, ObjectsKeepTheirIdentityAndReadAsDestroyed) {
   EXPECT_EQ(mover.speed, 4);
   EXPECT_EQ(mover.moves, 2);
 
+  Mover& second = object.AddComponent<Mover>();
+  state.Run<Function>("return function(x) second = x end").Call(&second);
+  EXPECT_EQ(Eval("keep == keep, keep == second"), "true false");
+
   engine::GameObject::DestroyNow(&object);
   player.Frame(0.1f);
   EXPECT_NE(Eval("keep:Move()").find("Game.Mover.Move: the object has been destroyed"), std::string::npos);
   EXPECT_NE(Eval("keep.speed").find("destroyed"), std::string::npos);
+  EXPECT_EQ(Eval("keep == second"), "true");
 }
 
 TEST_F(Binding, CallbacksCompareAndComeBackAsTheFunctionTheyAre) {
@@ -257,6 +322,28 @@ TEST(LuaState, ClosesAfterTheOutermostCallAndLeavesReferencesHarmless) {
   EXPECT_EQ(next.Run<int>("return 1 + 1"), 2);
 }
 
+TEST(LuaState, FinalisersMayCallScriptsWhileItCloses) {
+  engine::Player player({std::filesystem::temp_directory_path() / "binding"});
+  static int calls;
+  calls = 0;
+  {
+    State state([](const std::string&) { return std::nullopt; });
+    auto r = std::make_shared<Registry>();
+    r->cls<Guest>("Guest").ctor<>().prop<&Guest::leaves>("leaves");
+    r->cls<Tools>("Tools").fn<[](const engine::Callback<void()>& f) { f(); }>("Call").fn<[] { ++calls; }>("Count");
+    state.Use(r);
+    state.Show(0, 9);
+    state.Run(R"(
+      proxy = newproxy(true)
+      getmetatable(proxy).__gc = function() Tools.Call(Tools.Count) end
+      guest = Guest.New()
+      guest.leaves = function() Tools.Count() end
+    )");
+  }
+  EXPECT_EQ(calls, 2);
+  EXPECT_FALSE(State::AnyOpen());
+}
+
 TEST_F(Binding, FrameHandlersRunThoughOneFails) {
   std::vector<std::string> failures;
   state.OnFailure([&](const Error& error) { failures.push_back(error.what() + error.traceback); });
@@ -278,6 +365,56 @@ TEST_F(Binding, FrameHandlersRunThoughOneFails) {
   ASSERT_EQ(failures.size(), 1u);
   EXPECT_NE(failures[0].find("the disk is full"), std::string::npos);
   EXPECT_NE(failures[0].find("'Fail'"), std::string::npos);
+}
+
+TEST_F(Binding, ObjectsLiveAsLongAsScriptsHoldThem) {
+  const auto keep = state.Run<Function>("return function(x) kept = kept or x return rawequal(kept, x) end");
+  auto guest = std::make_shared<Guest>();
+  const std::weak_ptr<Guest> watch = guest;
+  EXPECT_TRUE(keep.Call<bool>(guest.get()));
+  EXPECT_TRUE(keep.Call<bool>(guest));
+  guest.reset();
+  EXPECT_FALSE(watch.expired());
+
+  auto stone = std::make_shared<Stone>(5);
+  state.Run("kept = nil");
+  keep.Call(stone.get());
+  keep.Call(stone);
+  stone.reset();
+  EXPECT_EQ(Eval("kept.weight"), "5");
+
+  state.Run("kept = nil");
+  state.Collect();
+  EXPECT_TRUE(watch.expired());
+}
+
+TEST_F(Binding, ReadsAnObjectThroughTheClassThatScriptsKnow) {
+  Unseen unseen;
+  const auto label = state.Run<Function>("return function(x) return x:Label() end");
+  EXPECT_EQ(label.Call<std::string>(static_cast<Named*>(&unseen)), "unseen");
+  EXPECT_EQ(Eval("Game.Lone.New():Label(), Game.Lone.New().label, Game.Lone.New().sides"), "none none 0");
+}
+
+TEST_F(Binding, AnswersOfAnotherKindAreErrorsAndCostNothing) {
+  const int top = lua_gettop(state.L());
+  EXPECT_THROW(state.Run<Hit>("return setmetatable({}, {__index = function() error('no field') end})"), Error);
+  EXPECT_THROW(state.Run<std::vector<int>>("return {1, {}, 3}"), Error);
+  EXPECT_THROW(state.Run<int>("return {}"), Error);
+  EXPECT_EQ(state.Run<Hit>("return setmetatable({}, {__index = {damage = 7}})").damage, 7);
+  const auto table = state.Run<Table>("return {list = {1, {}, 3}, [1] = {point = 4}}");
+  EXPECT_EQ(table.Get("list", std::vector<int>{9}), std::vector<int>{9});
+  EXPECT_EQ(table.Get(1, Hit{{}, 8}).damage, 8);
+  EXPECT_EQ(table.Get<Any>("list").As<std::vector<int>>(), std::nullopt);
+  EXPECT_EQ(lua_gettop(state.L()), top);
+}
+
+TEST_F(Binding, ArgumentsAreLetGoWithTheCall) {
+  state.Run("function f() for i = 1, 20000 do Tools.Take({i, i}, function() return i end) end end f()");
+  state.Collect();
+  const int before = state.Kilobytes();
+  state.Run("f()");
+  state.Collect();
+  EXPECT_LT(state.Kilobytes(), before + 100);
 }
 
 TEST_F(Binding, AnyCarriesBothWorlds) {

@@ -1,9 +1,13 @@
 // Runs the headless player as a person does.
 #include <gtest/gtest.h>
+#include <poll.h>
 #include <sys/wait.h>
+#include <unistd.h>
 
 #include <array>
 #include <cstdio>
+#include <fstream>
+#include <regex>
 
 #include "engine/file_io.h"
 #include "support/game_fixture.h"
@@ -41,6 +45,7 @@ TEST_F(PlayerProgram, PlaysTheSampleToItsEnd) {
   const std::string sample = std::string(SOURCE_FOLDER) + "/sample --frames 600";
   const auto played = Play(sample);
   EXPECT_EQ(played.exitCode, 0);
+  EXPECT_EQ(played.output.find(folder.path), std::string::npos) << played.output;
   EXPECT_NE(played.output.find("The race of 2027/05/01 14:30:00\n1. Velvet "), std::string::npos) << played.output;
 
   // The same out of scrambled bundles, which can't be read without the key.
@@ -56,6 +61,11 @@ TEST_F(PlayerProgram, AScriptErrorEndsItWithAMessage) {
       {"error('no luck')", "game/launcher:1: no luck"},
       {"return {start = function( end}", "game/launcher:1: "},
       {"return {}", "\"start\""},
+      {"", "game/launcher must return a table"},
+      {"return {start = function() GameEngine.Utils.EventDispatcher.AddEventLuaListener('x', function()\n error('heard') end) "
+       "GameEngine.Utils.EventDispatcher.TriggerLuaEvent('x') end}", "ended with an error: game/launcher:2: heard"},
+      {"return {start = function() GameEngine.ResourcesNS.ResourcesManager.instance:Load('none', nil, function()\n error('none') "
+       "end) end}", "ended with an error: game/launcher:2: none"},
       {"return {start = function() Frame.Update:Add(function()\n error('later') end) end}", "game/launcher:2: later"},
   };
   for (const auto& [script, message] : cases) {
@@ -66,11 +76,54 @@ TEST_F(PlayerProgram, AScriptErrorEndsItWithAMessage) {
   }
 }
 
+TEST_F(PlayerProgram, ASecondInterruptEndsALoopWithoutEnd) {
+  Launcher("return {start = function() print('looping') while true do end end}");
+  int ends[2];
+  ASSERT_EQ(::pipe(ends), 0);
+  const pid_t child = ::fork();
+  if (child == 0) {
+    ::dup2(ends[1], 1);
+    ::execl(PLAYER, PLAYER, game.c_str(), "--data", (folder.path / "data").c_str(), nullptr);
+    ::_exit(1);
+  }
+  ::close(ends[1]);
+  std::string output;
+  for (char next; output.find("looping") == output.npos && ::read(ends[0], &next, 1) == 1;) output += next;
+  pollfd end{ends[0], 0, 0};  // tells of nothing but the other end's close
+  int waits = 0;
+  do ::kill(child, SIGINT);
+  while (::poll(&end, 1, 10) == 0 && ++waits < 1000);
+  if (waits == 1000) ::kill(child, SIGKILL);
+  int status = 0;
+  ::waitpid(child, &status, 0);
+  ::close(ends[0]);
+  EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGINT);
+}
+
 TEST_F(PlayerProgram, GoesOnWhenAScriptClosesTheScripts) {
   Launcher("return {start = function() Frame.Update:Add(function() LuaScriptMgr.Instance:Close() print('closed') end) end}");
-  const auto played = Play(game + " --frames 9");
+  const auto played = Play(game + " --frames 300");
   EXPECT_EQ(played.exitCode, 0) << played.output;
   EXPECT_NE(played.output.find("closed"), std::string::npos);
+}
+
+// A table that promises what isn't there is worse than none.
+TEST_F(PlayerProgram, HasTheCallsThatTheGuideForAuthorsNames) {
+  std::string script = "Utils, Res = GameEngine.Utils, GameEngine.ResourcesNS\n";
+  std::ifstream guide(SOURCE_FOLDER "/sample/README.md");
+  int calls = 0;
+  for (std::string line; std::getline(guide, line);) {
+    std::smatch call;
+    if (!std::regex_search(line, call, std::regex(R"(^\| `([\w.():]+[.:]\w+)\(.*\|)"))) continue;
+    std::string path = call[1];
+    path[path.find_last_of(".:")] = '.';
+    script += "assert(type(" + path + ") == 'function', [[" + path + "]])\n";
+    ++calls;
+  }
+  EXPECT_GT(calls, 10);
+  Launcher(script + "return {start = function() print('all there') end}");
+  const auto played = Play(game + " --frames 300");
+  EXPECT_NE(played.output.find("all there"), std::string::npos) << played.output;
 }
 
 TEST_F(PlayerProgram, WrongArgumentsAreExplained) {

@@ -1,9 +1,15 @@
-// The engine's own types, as far as scripts get them into their hands. Other units extend them.
+// The engine's own types, as far as scripts get them into their hands: all are named here and in bind_engine_ui.cpp.
+// Other units add members to them.
 #include "core/script/bindings.h"
 #include "core/script/script_paths.h"
+#include "engine/animation/particle_system.h"
 #include "engine/asset.h"
 #include "engine/game_object.h"
+#include "engine/graphics/camera.h"
 #include "engine/math.h"
+#include "engine/ui/font.h"
+#include "engine/ui/raw_image.h"
+#include "engine/ui/rect_transform.h"
 
 namespace core {
 
@@ -28,7 +34,10 @@ void BindEngine(lua::Registry& r) {
       .prop<&GameObject::GetTransform>("transform")
       .prop<&GameObject::ActiveSelf>("activeSelf")
       .prop<&GameObject::Layer, &GameObject::SetLayer>("layer")
-      .fn<&GameObject::SetActive>("SetActive");
+      .fn<&GameObject::SetActive>("SetActive")
+      .fn<[](const GameObject& original) -> GameObject& { return GameObject::Instantiate(original); }>("Instantiate")
+      .fn<&GameObject::Destroy>("Destroy")
+      .fn<[](const GameObject& self, std::string_view typeName) { return self.GetComponent(typeName); }>("GetComponent");
   r.cls<Component>(paths::Component)
       .prop<&Component::Name, &Component::SetName>("name")
       .prop<&Component::Owner>("gameObject")
@@ -39,11 +48,19 @@ void BindEngine(lua::Registry& r) {
       .prop<&Transform::LocalEulerAngles, &Transform::SetLocalEulerAngles>("localEulerAngles")
       .prop<&Transform::localScale>("localScale")
       .prop<&Transform::Parent, [](Transform& self, Transform* parent) { self.SetParent(parent); }>("parent");
+  r.cls<engine::RectTransform, Transform>(paths::RectTransform);
+  r.cls<engine::Camera, Component>(paths::Camera);
+  r.cls<engine::ParticleSystem, Component>(paths::ParticleSystem);
+  r.cls<engine::RawImage, Component>(paths::RawImage);
 
   r.cls<Vector2>(paths::Vector2).ctor<float, float>(0, 0);
   r.cls<Vector3>(paths::Vector3).ctor<float, float, float>(0, 0, 0);
   r.cls<Color>(paths::Color).ctor<float, float, float, float>(0, 0, 0, 1);
 
+  r.cls<engine::Font>(paths::Font);
+  r.cls<engine::Shader>(paths::Shader);
+  r.cls<engine::Sprite>(paths::Sprite);
+  r.cls<engine::Texture>(paths::Texture);
   // As a byte string, zeros included.
   r.cls<engine::TextAsset>(paths::TextAsset).prop<&engine::TextAsset::Bytes>("text");
 

@@ -48,10 +48,10 @@ void BindFiles(lua::Registry& r) {
   r.cls<MD5Hash>(paths::MD5Hash)
       .fn<[](ByteView input, std::optional<TextEncoding> encoding) {
         return MD5Hash::Get(input, encoding.value_or(TextEncoding::UTF8));
-      }>("Get")
+      }>("Get", std::nullopt)
       .fn<[](ByteView input, Digest check, std::optional<TextEncoding> encoding) {
         return MD5Hash::Verify(input, check, encoding.value_or(TextEncoding::UTF8));
-      }>("Verify");
+      }>("Verify", std::nullopt);
   r.cls<CompressTool>(paths::CompressTool)
       .fn<&CompressTool::Compress>("Compress")
       .fn<&CompressTool::Decompress>("Decompress")

@@ -7,7 +7,6 @@ namespace core {
 using Font = engine::Ref<engine::Font>;
 
 void BindKernelData(lua::Registry& r) {
-  r.cls<engine::Font>(paths::Font);
   r.cls<KernelData>(paths::KernelData)
       .fn<&KernelData::GetKernelDataByKeys>("GetKernelDataByKeys")
       .fn<&KernelData::GetKernelDetailDataByKeys>("GetKernelDetailDataByKeys")

@@ -19,10 +19,11 @@ FormatValue ToFormatValue(const Any& value) {
 
 // Entries of scripts name no caller: the code that asked is no function of this program.
 template <auto Log, class... Condition>
-void Entry(Condition... condition, const std::optional<Any>& message, const Rest& rest) {
+void Entry(Condition... condition, const Rest& messageAndValues) {
   std::vector<FormatValue> argv;
-  for (const Any& value : rest) argv.push_back(ToFormatValue(value));
-  Log(condition..., LogText(message ? ToFormatValue(*message) : FormatValue(), std::source_location()), FormatValues(argv));
+  for (const Any& value : messageAndValues) argv.push_back(ToFormatValue(value));
+  if (argv.empty()) argv.emplace_back();
+  Log(condition..., LogText(argv[0], std::source_location()), FormatValues(argv).subspan(1));
 }
 
 }  // namespace

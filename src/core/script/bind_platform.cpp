@@ -5,7 +5,6 @@
 #include "core/scene/screen_resize_helper.h"
 #include "core/scene/shader_utils.h"
 #include "core/script/bindings.h"
-#include "core/script/script_paths.h"
 
 namespace core {
 
@@ -54,7 +53,6 @@ void BindPlatform(lua::Registry& r) {
       .fn<&ScreenResizeHelper::GetWXMenuRectLB>("GetWXMenuRectLB")
       .fn<&ScreenResizeHelper::AddCallback>("AddCallback")
       .fn<&ScreenResizeHelper::RemoveCallback>("RemoveCallback");
-  r.cls<engine::Shader>(paths::Shader);
   r.cls<ShaderUtils>("Plugins.Utils.ShaderUtils").fn<&ShaderUtils::Find>("Find");
   r.cls<PermissionUtils>("GameEngine.Utils.PermissionUtils")
       .ctor<>()

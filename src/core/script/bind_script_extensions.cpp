@@ -61,14 +61,14 @@ void GetMousePosition(const lua::Table& ret) {
 void BindScriptExtensions(lua::Registry& r) {
   engine::ComponentType::Register<AutoRotate>("AutoRotate");
 
-  r.cls<Camera, engine::Component>(paths::Camera)
+  r.extend<Camera>()
       .fn<&ConvertEx<&Camera::WorldToScreenPoint>>("WorldToScreenPointEx")
       .fn<&ConvertEx<&Camera::WorldToViewportPoint>>("WorldToViewportPointEx")
       .fn<&ConvertEx<&Camera::ScreenToWorldPoint>>("ScreenToWorldPointEx")
       .fn<&ConvertEx<&Camera::ScreenToViewportPoint>>("ScreenToViewportPointEx")
       .fn<&ConvertEx<&Camera::ViewportToScreenPoint>>("ViewportToScreenPointEx")
       .fn<&ConvertEx<&Camera::ViewportToWorldPoint>>("ViewportToWorldPointEx");
-  r.cls<RectTransform, Transform>(paths::RectTransform)
+  r.extend<RectTransform>()
       .fn<&GetEx<&RectTransform::Pivot>>("GetPivotEx")
       .fn<&GetEx<&RectTransform::SizeDelta>>("GetSizeDeltaEx")
       .fn<&GetEx<&RectTransform::AnchoredPosition>>("GetAnchoredPositionEx");

@@ -1,7 +1,6 @@
 #include "core/scene/particle_utils.h"
 #include "core/scene/transform_utils.h"
 #include "core/script/bindings.h"
-#include "core/script/script_paths.h"
 
 namespace core {
 
@@ -20,7 +19,6 @@ void BindTransformUtils(lua::Registry& r) {
       .fn<&TransformUtils::SetPivot>("SetPivot")
       .fn<&TransformUtils::SetFullScreenAdaptation>("SetFullScreenAdaptation")
       .fn<&TransformUtils::SyncByTargetTransform>("SyncByTargetTransform");
-  r.cls<engine::ParticleSystem, engine::Component>(paths::ParticleSystem);
   r.cls<ParticleUtils>("GameEngine.Utils.ParticleUtils")
       .fn<&ParticleUtils::SetParticleStartColor>("SetParticleStartColor")
       .fn<&ParticleUtils::GetParticleStartColor>("GetParticleStartColor");

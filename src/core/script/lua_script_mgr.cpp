@@ -3,6 +3,7 @@
 #include "core/coroutine_helper.h"
 #include "core/script/script_modules.h"
 #include "engine/console.h"
+#include "engine/parts.h"
 #include "engine/player.h"
 
 extern "C" int luaopen_lpeg(lua_State* L);
@@ -33,6 +34,9 @@ void LuaScriptMgr::Init(engine::Callback<void()> func) {
   if (lua::State::AnyOpen()) throw std::logic_error("the scripts can't start anew before the running one has returned");
   loader = std::make_shared<const LuaLoader>();
   lua = std::make_unique<lua::State>([used = loader](const std::string& name) { return used->ReadFile(used->FindFile(name)); });
+  lua->OnFailure([](const lua::Error& error) {
+    if (engine::Player::Exists()) engine::Part<RunFailure>().Note(error.what());
+  });
   OpenLibs();
   auto types = std::make_shared<lua::Registry>();
   bindTypes()(*types);

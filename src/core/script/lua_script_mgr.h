@@ -16,6 +16,13 @@
 
 namespace core {
 
+// The first error that nobody can mend any more, a script error that no script has caught above all: a run that has one
+// ends with it. Part of the player, since it outlives the scripts.
+struct RunFailure {
+  std::string text;  // empty while all is well
+  void Note(const std::string& failure) { if (text.empty()) text = failure; }
+};
+
 // Every script is read through this.
 class LuaLoader {
  public:

@@ -140,7 +140,13 @@ class Encoder {
     const size_t length = lua_objlen(L, table);
     if (length == 0) return false;
     size_t count = 0;
-    for (lua_pushnil(L); lua_next(L, table); lua_pop(L, 1)) ++count;
+    for (lua_pushnil(L); lua_next(L, table); lua_pop(L, 1), ++count) {
+      const double key = lua_type(L, -2) == LUA_TNUMBER ? lua_tonumber(L, -2) : 0;
+      if (key < 1 || key > double(length) || key != std::trunc(key)) {
+        lua_pop(L, 2);
+        return false;
+      }
+    }
     return count == length;
   }
 

@@ -19,8 +19,8 @@ void BindHost(lua::Registry& r) {
   r.cls<BaseNativeProxy, engine::Component>("Plugins.Utils.BaseNativeProxy")
       .fn<&BaseNativeProxy::Init>("Init")
       .prop<&BaseNativeProxy::Instance>("Instance")
-      .fn<&Call>("CsCallNative")
-      .fn<[](BaseNativeProxy&, const std::string& name, const Arguments& args) { Call(name, args); }>("CsCallNative")
+      .fn<&Call>("CsCallNative", std::nullopt)
+      .fn<[](BaseNativeProxy&, const std::string& name, const Arguments& args) { Call(name, args); }>("CsCallNative", std::nullopt)
       .fn<&BaseNativeProxy::CommonCallNative>("CommonCallNative", "")
       .fn<[](BaseNativeProxy&, const std::string& name, const std::string& argsJson) {
         return BaseNativeProxy::CommonCallNative(name, argsJson);

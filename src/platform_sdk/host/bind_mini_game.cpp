@@ -60,7 +60,7 @@ lua::Class<T> Full(lua::Class<T> adapter, const char* getSetting, const char* au
 template <class T>
 lua::Class<T> NetworkStatus(lua::Class<T> adapter) {
   return adapter.template fn<&Nothing<OnText>>("OnNetworkStatusChange")
-      .template fn<&Nothing<std::optional<OnText>>>("OffNetworkStatusChange");
+      .template fn<&Nothing<OnText>>("OffNetworkStatusChange", nullptr);
 }
 
 }  // namespace

@@ -104,7 +104,7 @@ void QVInvoker::onCallbackDefault(const Text& answer) {
 std::string QVInvoker::CreateCallbackId() {
   constexpr int64_t from1To1970 = 62'135'596'800'000'000;
   const engine::Clock& clock = engine::Player::Current().clock;
-  const int64_t now = from1To1970 + clock.UtcMicroseconds() + int64_t(clock.utcOffsetMinutes) * 60'000'000;
+  const int64_t now = from1To1970 + clock.UtcMicroseconds() + clock.ZoneSeconds() * 1'000'000;
   std::string id;
   do id = std::to_string(now * 10) + "_" + std::to_string(std::uniform_int_distribution(1'000'000, 1'999'999)(_random));
   while (_backs.contains(id));

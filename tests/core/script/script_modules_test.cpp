@@ -32,6 +32,7 @@ TEST(ScriptJson, TurnsTablesToTextAndBack) {
   };
   for (const auto& [text, expected] : same) EXPECT_EQ(game.Eval("again([==[" + std::string(text) + "]==])"), expected);
   Check({
+      {"json.decode(json.encode({1, 2, nil, 4, x = 5})).x", "5"},
       {"json.encode({}), json.encode(json.array({})), json.encode({[1] = 'x', [3] = 'y'}):len()", "{} [] 17"},
       {"json.decode('{\"n\":null}').n == json.null", "true"},
       {"#json.decode('\"a\\\\u0000b\"')", "3"},

@@ -6,6 +6,8 @@
 #include "engine/animation/particle_system.h"
 #include "engine/asset_bundle.h"
 #include "engine/graphics/camera.h"
+#include "engine/graphics/renderer.h"
+#include "engine/graphics/sprite.h"
 #include "engine/parts.h"
 #include "engine/player.h"
 #include "engine/prefab.h"
@@ -14,29 +16,6 @@
 #include "engine/ui/rect_transform.h"
 
 namespace engine {
-
-Json Texture::Save(JsonAllocator& allocator, RefCodec& refs) const {
-  Json saved = AssetOf::Save(allocator, refs);
-  saved.AddMember("width", image.width, allocator);
-  saved.AddMember("height", image.height, allocator);
-  return saved;
-}
-
-std::string_view Texture::Data() const {
-  return {reinterpret_cast<const char*>(image.pixels.data()), image.pixels.size() * sizeof(Color32)};
-}
-
-bool Texture::Read(const Json& fields, const Blob& data) {
-  const auto side = [&](const char* name) -> uint64_t {
-    const Json& value = JsonMember(fields, name);
-    return value.IsInt() && value.GetInt() > 0 ? value.GetUint() : 0;
-  };
-  const uint64_t width = side("width"), height = side("height");  // each below 2^31: the product can't overflow
-  if (width * height > uint64_t(MaxImagePixels) || width * height * sizeof(Color32) != data.bytes.size()) return false;
-  image = Image(int(width), int(height));
-  if (!data.bytes.empty()) std::memcpy(image.pixels.data(), data.bytes.data(), data.bytes.size());
-  return true;
-}
 
 Shader* Shader::Find(std::string_view name) {
   const auto& assets = Part<Assets>()._assets;
@@ -50,9 +29,13 @@ Assets::Assets() { RegisterComponents(); }
 void Assets::RegisterComponents() {
   ComponentType::Register<AssetList>("AssetList");
   ComponentType::Register<Camera>("Camera");
+  ComponentType::Register<LineRenderer>("LineRenderer");
+  ComponentType::Register<MeshFilter>("MeshFilter");
+  ComponentType::Register<MeshRenderer>("MeshRenderer");
   ComponentType::Register<ParticleSystem>("ParticleSystem");
   ComponentType::Register<RawImage>("RawImage");
   ComponentType::Register<RectTransform>("RectTransform");
+  ComponentType::Register<SpriteRenderer>("SpriteRenderer");
 }
 
 Assets::~Assets() {
@@ -67,7 +50,8 @@ std::map<std::string, Assets::Maker, std::less<>>& Assets::Kinds() {
     };
     return std::map<std::string, Maker, std::less<>>{
         kind(std::type_identity<TextAsset>()), kind(std::type_identity<Texture>()), kind(std::type_identity<Sprite>()),
-        kind(std::type_identity<Shader>()), kind(std::type_identity<Prefab>()),
+        kind(std::type_identity<Shader>()), kind(std::type_identity<Material>()), kind(std::type_identity<Mesh>()),
+        kind(std::type_identity<Prefab>()),
         kind(std::type_identity<Font>())};
   }();
   return kinds;
@@ -141,7 +125,7 @@ void Assets::FreeUnused() {
         for (const auto& component : object.Components())
           component->Type().save(*component, scratch.GetAllocator(), names);
       });
-    else
+    else if (node.asset->HoldsOthers())
       node.asset->Save(scratch.GetAllocator(), names);
     for (const Object* object : names.objects)
       if (const auto named = nodeOf.find(object); named != nodeOf.end()) {

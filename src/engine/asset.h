@@ -1,15 +1,15 @@
-// What content is made of: texts, textures, sprites, shaders, prefabs, and whatever kinds later parts add. Assets come
-// out of an `AssetBundle` or are made by code with `Assets::Create`; the player's `Assets` owns them all, and everybody
+// What content is made of: texts, and the textures, materials, prefabs and other kinds of the rooms beside. Assets come out
+// of an `AssetBundle` or are made by code with `Assets::Create`; the player's `Assets` owns them all, and everybody
 // else holds a Ref.
 //
 // A new kind is a class with a field list and a name in files; `Assets::Register` makes bundles know it:
 //
-//   class Material : public AssetOf<Material> {
+//   class Table : public AssetOf<Table> {
 //    public:
-//     static constexpr const char* KindName = "material";
-//     static void Fields(auto& f) { f("shader", &Material::shader); f("tint", &Material::tint); }
-//     Ref<Shader> shader;
-//     Color tint;
+//     static constexpr const char* KindName = "table";
+//     static void Fields(auto& f) { f("rows", &Table::rows); f("picture", &Table::picture); }
+//     std::vector<std::string> rows;
+//     Ref<Texture> picture;
 //   };
 #pragma once
 
@@ -23,8 +23,6 @@
 #include "engine/async_operation.h"
 #include "engine/component.h"
 #include "engine/fields.h"
-#include "engine/graphics/image.h"
-#include "engine/math.h"
 #include "engine/object.h"
 #include "engine/parts.h"
 
@@ -49,6 +47,9 @@ class Asset : public Object {
   virtual std::string_view Kind() const = 0;
   // What holders and scripts get when they ask for this asset: itself, or a prefab's root object.
   virtual Object& Served() { return *this; }
+
+  // Whether its fields may name other objects: clean-ups needn't look into the rest.
+  virtual bool HoldsOthers() const { return true; }
 
   // For bundles. An asset is stored as its fields, a JSON object, and one run of bytes. It comes back in two steps, since
   // assets may name each other in a circle: first all but the references, false for nonsense; then the fields.
@@ -88,49 +89,6 @@ class TextAsset : public AssetOf<TextAsset> {
 
  private:
   Blob _data;
-};
-
-class Texture : public AssetOf<Texture> {
- public:
-  static constexpr const char* KindName = "texture";
-  static void Fields(auto& f) { f("readable", &Texture::readable); }
-  Texture() = default;
-  explicit Texture(Image picture) : image(std::move(picture)) {}
-
-  Image image;
-  // Whether game code may ask for the pixels. The player itself always has them.
-  bool readable = true;
-
-  int Width() const { return image.width; }
-  int Height() const { return image.height; }
-
-  Json Save(JsonAllocator& allocator, RefCodec& refs) const override;
-  std::string_view Data() const override;
-  bool Read(const Json& fields, const Blob& data) override;
-};
-
-class Sprite : public AssetOf<Sprite> {
- public:
-  static constexpr const char* KindName = "sprite";
-  static void Fields(auto& f) { f("texture", &Sprite::texture); f("rect", &Sprite::rect); }
-  Sprite() = default;
-  Sprite(Ref<Texture> source, Rect area) : texture(std::move(source)), rect(area) {}
-
-  Ref<Texture> texture;
-  Rect rect;  // in pixels, from the lower left corner
-};
-
-class Shader : public AssetOf<Shader> {
- public:
-  static constexpr const char* KindName = "shader";
-  static void Fields(auto& f) { f("passes", &Shader::passes); }
-  Shader() = default;
-  explicit Shader(std::vector<std::string> passNames) : passes(std::move(passNames)) {}
-
-  std::vector<std::string> passes;
-
-  // Among those in memory; the newest of equal names.
-  static Shader* Find(std::string_view name);
 };
 
 // Content that lists other content: the root object of such a prefab carries one.

@@ -5,6 +5,8 @@
 
 #include "engine/asset_bundle.h"
 #include "engine/file_io.h"
+#include "engine/graphics/material.h"
+#include "engine/graphics/sprite.h"
 #include "engine/prefab_text.h"
 
 namespace engine {

@@ -19,6 +19,7 @@
 
 #include "engine/asset.h"
 #include "engine/game_object.h"
+#include "engine/graphics/image.h"
 
 namespace engine {
 

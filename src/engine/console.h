@@ -6,6 +6,7 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <type_traits>
 
 #include "engine/callback.h"
 
@@ -32,9 +33,10 @@ class Console {
     }
   }
 
-  static void GuardEach(const CallbackList<void()>& list) {
+  template <class... A>
+  static void GuardEach(const CallbackList<void(A...)>& list, std::type_identity_t<A>... arguments) {
     if (const auto calls = list.Snapshot())
-      for (const auto& call : *calls) Guard(call);
+      for (const auto& call : *calls) Guard([&] { call(arguments...); });
   }
 
   // Text, stack trace, type; called on the main thread only. What a listener prints is written, but not told again.

@@ -1,5 +1,6 @@
 #include "core/script/script_paths.h"
 #include "engine/asset.h"
+#include "engine/graphics/texture.h"
 #include "net/bindings.h"
 #include "net/http_request.h"
 

@@ -4,6 +4,7 @@
 
 #include "core/scene/shader_utils.h"
 #include "engine/console.h"
+#include "engine/graphics/gpu_device.h"
 
 namespace resources {
 
@@ -116,7 +117,10 @@ void DynamicAtlas::InitAtlasTexture(const std::string& name) {
   atlasTexture = engine::RenderTarget::GetTemporary(atlasWidth, atlasHeight);
   if (!atlasTexture) return;
   if (!name.empty()) atlasTexture->SetName(name);
-  if (const auto* material = BlitMat()) atlasTexture->Draw(engine::BlackTexture(), *material, 0);
+  engine::CommandBuffer commands("dynamic atlas");
+  commands.SetRenderTarget(atlasTexture);
+  commands.ClearRenderTarget(engine::ClearColor, {0, 0, 0, 1});
+  engine::Part<engine::GpuDevice>().Execute(commands);
 }
 
 bool DynamicAtlas::InsertSprite(Texture* texture, int32_t insertWidth, int32_t insertHeight, std::string id) {
@@ -179,8 +183,10 @@ void DynamicAtlas::CoverTexColorIntoAtlas(const Texture* texture, int32_t x, int
   engine::Material* material = BlitMat();
   if (!atlas || !material) return;
   const float w = float(atlasWidth), h = float(atlasHeight);
-  material->vectors["_VertexRecalculate"] = {float(x) / w, float(x + width) / w, float(y) / h, float(y + height) / h};
-  atlas->Draw(texture ? *texture : engine::BlackTexture(), *material, 1);
+  material->SetVector("_VertexRecalculate", {float(x) / w, float(x + width) / w, float(y) / h, float(y + height) / h});
+  engine::CommandBuffer commands("dynamic atlas");
+  commands.Blit(texture ? *texture : engine::BlackTexture(), atlas, material, 1);
+  engine::Part<engine::GpuDevice>().Execute(commands);
 }
 
 bool DynamicAtlas::CompareTexAreaSize(const Texture& a, const Texture& b) {

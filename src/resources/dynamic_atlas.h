@@ -10,6 +10,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "engine/graphics/material.h"
 #include "engine/graphics/render_target.h"
 #include "engine/ui/raw_image.h"
 #include "resources/rectangle_packer.h"

@@ -2,6 +2,7 @@
 // it exists. The scripts start the loading.
 #pragma once
 
+#include "engine/graphics/material.h"
 #include "engine/routine.h"
 #include "resources/asset_load_dict.h"
 

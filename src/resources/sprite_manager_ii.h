@@ -15,6 +15,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "engine/graphics/sprite.h"
 #include "resources/object_pool.h"
 #include "resources/resources_manager.h"
 

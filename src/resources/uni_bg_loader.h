@@ -5,8 +5,8 @@
 #include <memory>
 #include <string>
 
-#include "engine/asset.h"
 #include "engine/callback.h"
+#include "engine/graphics/texture.h"
 
 namespace resources {
 

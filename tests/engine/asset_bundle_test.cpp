@@ -5,6 +5,8 @@
 #include "engine/asset.h"
 #include "engine/bundle_writer.h"
 #include "engine/file_io.h"
+#include "engine/graphics/material.h"
+#include "engine/graphics/sprite.h"
 #include "engine/prefab.h"
 #include "support/game_fixture.h"
 
@@ -28,9 +30,9 @@ struct Spark : Component {
   Ref<Spark> nextPart;
 };
 
-struct Material : AssetOf<Material> {
-  static constexpr const char* KindName = "material";
-  static void Fields(auto& f) { f("shader", &Material::shader); f("tint", &Material::tint); }
+struct Recipe : AssetOf<Recipe> {
+  static constexpr const char* KindName = "recipe";
+  static void Fields(auto& f) { f("shader", &Recipe::shader); f("tint", &Recipe::tint); }
   Ref<Shader> shader;
   Color tint;
 };
@@ -64,7 +66,7 @@ TEST_F(Bundles, KeepNamesInOrderAndEveryKindOfAsset) {
 
   EXPECT_EQ(bundle->Load<TextAsset>("game.ui.login")->Bytes(), "a\0b"s);
   Texture* icon = bundle->Load<Texture>("icon");
-  EXPECT_EQ(icon->image, picture);
+  EXPECT_EQ(icon->ToImage(), picture);
   EXPECT_FALSE(icon->readable);
   EXPECT_EQ(icon->Name(), "icon");
   EXPECT_EQ(bundle->Load("icon"), icon);  // without a type, the first of the name
@@ -159,16 +161,16 @@ TEST_F(Bundles, ALongCircleOfReferencesLoads) {
 }
 
 TEST_F(Bundles, LaterKindsNeedOnlyAFieldList) {
-  Assets::Register<Material>();
+  Assets::Register<Recipe>();
   BundleWriter writer("materials");
   writer.Shader("fill");
-  Material material;
-  material.shader = &writer.Get<Shader>("fill");
-  material.tint = {0.25f, 0.5f, 0.75f, 1};
-  AssetBundle& bundle = Open(writer.Add("red", material));
-  const Material* loaded = bundle.Load<Material>("red");
+  Recipe recipe;
+  recipe.shader = &writer.Get<Shader>("fill");
+  recipe.tint = {0.25f, 0.5f, 0.75f, 1};
+  AssetBundle& bundle = Open(writer.Add("red", recipe));
+  const Recipe* loaded = bundle.Load<Recipe>("red");
   ASSERT_TRUE(loaded);
-  EXPECT_EQ(loaded->tint, material.tint);
+  EXPECT_EQ(loaded->tint, recipe.tint);
   EXPECT_EQ(loaded->shader, bundle.Load<Shader>("fill"));
 }
 

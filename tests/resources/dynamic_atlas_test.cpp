@@ -17,7 +17,7 @@ TEST(DynamicAtlas, BeginsOnlyWithSoundSizesAndItsShader) {
   EXPECT_TRUE(atlas.Init(64, 32, "atlas"));
   const auto* texture = atlas.AtlasTexture();
   EXPECT_EQ(texture->Name(), "atlas");
-  EXPECT_EQ(texture->image, Image(64, 32));
+  EXPECT_EQ(texture->ToImage(), Image(64, 32));
   EXPECT_TRUE(atlas.Init(128, 128));
   EXPECT_EQ(atlas.AtlasTexture(), texture);
 
@@ -35,7 +35,7 @@ TEST(DynamicAtlas, CopiesTexturesIntoTheirAreas) {
   DynamicAtlas atlas;
   atlas.Init(64, 64);
   engine::Texture& halves = game.Texture("halves", 16, 16, game.Red);
-  for (int i = 8 * 16; i < 16 * 16; ++i) halves.image.pixels[size_t(i)] = game.Green;
+  for (int i = 8 * 16; i < 16 * 16; ++i) halves.Set(i % 16, i / 16, game.Green);
   ASSERT_TRUE(atlas.InsertSprite(&halves));
   ASSERT_TRUE(atlas.InsertSprite(&halves, 8, 4, "small"));
   ASSERT_TRUE(atlas.InsertSprite(&game.Texture("halves", 16, 16, game.Blue)));  // the name is taken: nothing is copied
@@ -49,7 +49,7 @@ TEST(DynamicAtlas, CopiesTexturesIntoTheirAreas) {
     for (int x = 0; x < 16; ++x) expected.At(x, y) = y < 8 ? game.Red : game.Green;
   for (int y = 0; y < 4; ++y)
     for (int x = 0; x < 8; ++x) expected.At(x, 20 + y) = y < 2 ? game.Red : game.Green;
-  EXPECT_EQ(atlas.AtlasTexture()->image, expected);
+  EXPECT_EQ(atlas.AtlasTexture()->ToImage(), expected);
 
   EXPECT_FALSE(atlas.GetSpriteInfo("unknown", info));
   EXPECT_EQ(info.GetRectIndex(), -1);
@@ -95,7 +95,7 @@ TEST(DynamicAtlas, FreesASpriteWithItsLastElementAndReusesTheArea) {
   atlas.RemoveSprite(&first);
   EXPECT_EQ(game.Shown(second), game.Red);
   atlas.RemoveSprite(&second);
-  EXPECT_EQ(atlas.AtlasTexture()->image, Image(64, 64));
+  EXPECT_EQ(atlas.AtlasTexture()->ToImage(), Image(64, 64));
 
   EXPECT_FALSE(atlas.InsertSprite(&game.Texture("b", 64, 61, game.Green)));  // the packer is full, the free area too large
   EXPECT_TRUE(atlas.InsertSprite(&game.Texture("c", 64, 62, game.Blue)));

@@ -67,7 +67,7 @@ TEST(RawImageSetter, AddsAndRemovesSingleImages) {
   EXPECT_EQ(game.Shown(game.c), game.Red);
   setter.RemoveSprite(&game.c);
   EXPECT_EQ(game.Records("red"), 0u);
-  EXPECT_EQ(atlas->image, engine::Image(64, 64));
+  EXPECT_EQ(atlas->ToImage(), engine::Image(64, 64));
   EXPECT_TRUE(game.console.Errors().empty());
 }
 

@@ -22,10 +22,10 @@ struct AtlasGame : LoggedGame {
     const auto x = [&](float share) { return int(share * float(texture->Width())); };
     const auto y = [&](float share) { return int(share * float(texture->Height())); };
     const engine::Rect& uv = element.uvRect;
-    const engine::Color32 first = texture->image.At(x(uv.x), y(uv.y));
+    const engine::Color32 first = texture->At(x(uv.x), y(uv.y));
     for (int row = y(uv.y); row < y(uv.y + uv.height); ++row)
       for (int column = x(uv.x); column < x(uv.x + uv.width); ++column)
-        if (texture->image.At(column, row) != first) return std::nullopt;
+        if (texture->At(column, row) != first) return std::nullopt;
     return first;
   }
 };

@@ -8,7 +8,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/asset.h"
+#include "engine/graphics/texture.h"
 #include "lua/convert.h"
 
 namespace core {

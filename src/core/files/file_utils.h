@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "core/files/text_encoding.h"
+#include "engine/graphics/texture.h"
 
 namespace engine {
 class Texture;

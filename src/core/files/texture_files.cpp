@@ -17,8 +17,8 @@ namespace {
 
 // Empty for an unknown type, as for an empty picture.
 std::string EncodeAs(const Texture& texture, int32_t type, int32_t quality) {
-  if (type == 1) return engine::EncodeJpeg(texture.image, quality);
-  if (type == 2) return engine::EncodePng(texture.image);
+  if (type == 1) return engine::EncodeJpeg(texture.ToImage(), quality);
+  if (type == 2) return engine::EncodePng(texture.ToImage());
   return {};
 }
 

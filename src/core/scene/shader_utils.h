@@ -4,8 +4,8 @@
 
 #include <string>
 
-#include "engine/asset.h"
 #include "engine/callback.h"
+#include "engine/graphics/material.h"
 #include "engine/parts.h"
 
 namespace core {

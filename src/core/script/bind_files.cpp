@@ -5,6 +5,7 @@
 #include "core/script/bindings.h"
 #include "core/script/script_paths.h"
 #include "engine/asset.h"
+#include "engine/graphics/texture.h"
 
 namespace core {
 

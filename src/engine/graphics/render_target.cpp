@@ -1,54 +1,74 @@
 #include "engine/graphics/render_target.h"
 
 #include <algorithm>
-#include <cmath>
 
-#include "engine/console.h"
 #include "engine/game_object.h"
 
 namespace engine {
 
-RenderTarget* RenderTarget::GetTemporary(int width, int height) {
-  if (width <= 0 || height <= 0 || width > MaxImagePixels / height) return nullptr;
-  return &Assets::Create<RenderTarget>("TemporaryTarget", width, height);
+PixelArea PixelArea::Within(const PixelArea& other) const {
+  return {std::max(left, other.left), std::max(bottom, other.bottom), std::min(right, other.right), std::min(top, other.top)};
+}
+
+PixelArea PixelArea::Of(const Rect& rect) {
+  const auto edge = [](float at) {
+    constexpr float Far = 1 << 20;
+    return std::isnan(at) ? 0 : int(std::ceil(std::clamp(at, -Far, Far) - 0.5f));
+  };
+  return {edge(rect.x), edge(rect.y), edge(rect.x + rect.width), edge(rect.y + rect.height)};
+}
+
+static int Side(int wanted, int limit) { return std::clamp(wanted, 1, std::min(limit, MaxTargetSide)); }
+
+RenderTarget::RenderTarget(const TargetDescriptor& descriptor)
+    : Texture(Side(descriptor.width, MaxTargetSide),
+              Side(descriptor.height, MaxImagePixels / Side(descriptor.width, MaxTargetSide)), descriptor.format),
+      _descriptor(descriptor) {
+  _descriptor.width = Width();
+  _descriptor.height = Height();
+  readable = false;
+}
+
+float* RenderTarget::Depth() {
+  if (_descriptor.depthBits <= 0) return nullptr;
+  if (_depth.empty()) _depth.assign(size_t(Width()) * size_t(Height()), 1.0f);
+  return _depth.data();
+}
+
+uint8_t* RenderTarget::Stencil() {
+  if (_descriptor.depthBits < 24) return nullptr;
+  if (_stencil.empty()) _stencil.resize(size_t(Width()) * size_t(Height()));
+  return _stencil.data();
+}
+
+template <class T>
+static void FillArea(T* pixels, int width, const PixelArea& area, const T& value) {
+  if (!pixels || area.Empty()) return;
+  for (int y = area.bottom; y < area.top; ++y)
+    std::fill_n(pixels + size_t(y) * size_t(width) + area.left, area.right - area.left, value);
+}
+
+void RenderTarget::Fill(const PixelArea& wanted, Color colour) {
+  const PixelArea area = wanted.Within({0, 0, Width(), Height()});
+  const auto byte = [](float share) { return uint8_t(share > 0 ? std::min(share, 1.0f) * 255 + 0.5f : 0); };  // none for NaN
+  const Color32 pixel{byte(colour.r), byte(colour.g), byte(colour.b), byte(colour.a)};
+  if (BytesPerPixel(Format()) == 1) FillArea(BytesToWrite(), Width(), area, Format() == PixelFormat::R8 ? pixel.r : pixel.a);
+  else FillArea(reinterpret_cast<Color32*>(BytesToWrite()), Width(), area, pixel);
+}
+
+void RenderTarget::FillDepth(const PixelArea& wanted, std::optional<float> depth, std::optional<uint8_t> stencil) {
+  const PixelArea area = wanted.Within({0, 0, Width(), Height()});
+  // What was never written is far, and 0.
+  if (depth && (*depth != 1 || !_depth.empty())) FillArea(Depth(), Width(), area, *depth);
+  if (stencil && (*stencil != 0 || !_stencil.empty())) FillArea(Stencil(), Width(), area, *stencil);
+}
+
+RenderTarget* RenderTarget::GetTemporary(const TargetDescriptor& wanted) {
+  if (wanted.width <= 0 || wanted.height <= 0 || wanted.width > MaxTargetSide || wanted.height > MaxTargetSide ||
+      wanted.width > MaxImagePixels / wanted.height) return nullptr;
+  return &Assets::Create<RenderTarget>("TemporaryTarget", wanted);
 }
 
 void RenderTarget::ReleaseTemporary(RenderTarget* target) { GameObject::DestroyNow(target); }
-
-void RenderTarget::Draw(const Texture& source, const Material& material, int pass) {
-  const Shader* shader = material.shader.Get();
-  std::string_view program;
-  if (shader && pass >= 0 && size_t(pass) < shader->passes.size()) program = shader->passes[size_t(pass)];
-  if (program == "copy") {
-    Stretch(source.image, 0, 1, 0, 1);
-  } else if (program == "fill") {
-    const auto area = material.vectors.find("_VertexRecalculate");
-    if (area != material.vectors.end()) Stretch(source.image, area->second.x, area->second.y, area->second.z, area->second.w);
-  } else {
-    Console::Error("material \"" + material.Name() + "\" can't draw pass " + std::to_string(pass));
-  }
-}
-
-void RenderTarget::Stretch(const Image& source, float left, float right, float bottom, float top) {
-  // Pixels of the target whose centres lie inside, each with the source pixel that it shows.
-  const auto map = [](float from, float to, int size, int sourceSize) {
-    std::vector<std::pair<int, int>> pixels;
-    if (!(from < to) || sourceSize == 0) return pixels;
-    const float start = from * float(size), length = (to - from) * float(size);
-    const int first = int(std::ceil(std::clamp(start, 0.0f, float(size)) - 0.5f));
-    for (int i = first; i < size && float(i) + 0.5f < start + length; ++i)
-      pixels.emplace_back(i, std::min(int((float(i) + 0.5f - start) / length * float(sourceSize)), sourceSize - 1));
-    return pixels;
-  };
-  const auto columns = map(left, right, image.width, source.width);
-  for (const auto& [y, sourceY] : map(bottom, top, image.height, source.height))
-    for (const auto& [x, sourceX] : columns) image.At(x, y) = source.At(sourceX, sourceY);
-}
-
-Texture& BlackTexture() {
-  static Ref<Texture> black;  // held, so that no clean-up takes it; each player has its own
-  if (!black) black = &Assets::Create<Texture>("Black", Image(1, 1));
-  return *black;
-}
 
 }  // namespace engine

@@ -1,45 +1,64 @@
-// Drawing textures onto textures, in main memory: the dynamic atlas is filled this way. A material tells how; its
-// shader's pass names choose among what the player can draw:
-//
-//   "copy"  the source covers the whole target
-//   "fill"  the source is stretched into the rectangle of the vector "_VertexRecalculate": (x min, x max, y min, y max),
-//           each a share of the target's size
-//
-// Pixels are replaced, not blended, and sampled from the nearest one.
+// A texture that can be drawn on, with depth and stencil when asked for. Everything beyond size and formats is only kept,
+// for those who compare what they asked for: a pixel has one sample here and a picture one level.
 #pragma once
 
-#include "engine/asset.h"
+#include <optional>
+
+#include "engine/graphics/texture.h"
+#include "engine/math.h"
 
 namespace engine {
 
-class Material : public AssetOf<Material> {
- public:
-  static constexpr const char* KindName = "material";
-  static void Fields(auto& f) { f("shader", &Material::shader); }
-  Material() = default;
-  explicit Material(Ref<Shader> madeOn) : shader(std::move(madeOn)) {}
+// Larger ones are made this small.
+inline constexpr int MaxTargetSide = 16384;
 
-  Ref<Shader> shader;
-  std::map<std::string, Vector4, std::less<>> vectors;
+// Whole pixels; right and top don't belong to it.
+struct PixelArea {
+  int left = 0, bottom = 0, right = 0, top = 0;
+  bool Empty() const { return left >= right || bottom >= top; }
+  PixelArea Within(const PixelArea& other) const;
+  // The pixels whose centres lie inside.
+  static PixelArea Of(const Rect& rect);
 };
 
-// A texture that can be drawn on. Game code may show it, not read it.
+struct TargetDescriptor {
+  int width = 1, height = 1;
+  PixelFormat format = PixelFormat::RGBA32;
+  int depthBits = 0;  // 24 and more: with a stencil
+  int samples = 1;
+  bool mipMaps = false, autoMipMaps = false, bindSamples = false, randomWrite = false, dynamicScale = false, sRgb = false;
+  int dimension = 2, memoryless = 0;
+  friend bool operator==(const TargetDescriptor&, const TargetDescriptor&) = default;
+};
+
 class RenderTarget : public Texture {
  public:
-  RenderTarget(int width, int height) : Texture(Image(width, height)) { readable = false; }
+  RenderTarget(int width, int height, PixelFormat format = PixelFormat::RGBA32, int depthBits = 0)
+      : RenderTarget(TargetDescriptor{.width = width, .height = height, .format = format, .depthBits = depthBits}) {}
+  explicit RenderTarget(const TargetDescriptor& descriptor);
 
-  // Null when the size is no size or exceeds what a picture may hold.
-  static RenderTarget* GetTemporary(int width, int height);
+  const TargetDescriptor& Descriptor() const { return _descriptor; }
+
+  // One value for each pixel, made at the first call; null for a target without depth. Depth runs from 0, near, to 1.
+  float* Depth();
+  uint8_t* Stencil();
+  bool HasDepthBytes() const { return !_depth.empty(); }
+
+  void Fill(const PixelArea& area, Color colour);
+  void FillDepth(const PixelArea& area, std::optional<float> depth, std::optional<uint8_t> stencil);
+
+  // For a while. Nothing is kept for the next one: making a target costs next to nothing until it is drawn on. Null when
+  // the size is no size or exceeds what a picture may hold.
+  static RenderTarget* GetTemporary(int width, int height, PixelFormat format = PixelFormat::RGBA32, int depthBits = 0) {
+    return GetTemporary({.width = width, .height = height, .format = format, .depthBits = depthBits});
+  }
+  static RenderTarget* GetTemporary(const TargetDescriptor& descriptor);
   static void ReleaseTemporary(RenderTarget* target);
 
-  // An error line when the material's shader is gone or has no such pass.
-  void Draw(const Texture& source, const Material& material, int pass);
-
  private:
-  void Stretch(const Image& source, float left, float right, float bottom, float top);
+  TargetDescriptor _descriptor;
+  std::vector<float> _depth;
+  std::vector<uint8_t> _stencil;
 };
-
-// One for all; it is always there.
-Texture& BlackTexture();
 
 }  // namespace engine

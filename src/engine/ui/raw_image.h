@@ -4,6 +4,7 @@
 
 #include "engine/asset.h"
 #include "engine/game_object.h"
+#include "engine/graphics/texture.h"
 #include "engine/ui/rect_transform.h"
 
 namespace engine {

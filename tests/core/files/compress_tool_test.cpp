@@ -64,7 +64,7 @@ TEST(CompressTool, MakesTexturesOfPictureFiles) {
   const engine::Image picture(3, 2, {1, 2, 3, 4});
   const engine::Texture* texture = CompressTool::LoadTextureFromBytes(std::string_view(engine::EncodePng(picture)));
   ASSERT_TRUE(texture);
-  EXPECT_EQ(texture->image, picture);
+  EXPECT_EQ(texture->ToImage(), picture);
   EXPECT_FALSE(CompressTool::LoadTextureFromBytes("no picture"));
   EXPECT_FALSE(CompressTool::LoadTextureFromBytes(std::nullopt));
   EXPECT_EQ(game.console.Errors(), (std::vector<std::string>{"load Image Fail", "no imageBytes"}));

@@ -13,7 +13,7 @@ using engine::Texture;
 class TextureFiles : public testing::Test {
  protected:
   TextureFiles() : texture(engine::Assets::Create<Texture>("flag", engine::Image(3, 2, Color32{200, 40, 40}))) {
-    texture.image.At(2, 1) = {0, 0, 255, 128};
+    texture.Set(2, 1, {0, 0, 255, 128});
   }
   LoggedGame game;
   Texture& texture;
@@ -25,8 +25,8 @@ TEST_F(TextureFiles, GoOutAndComeBack) {
   EXPECT_EQ(path, FileUtils_ex::cachePath() + "/shots/a.png");
   Texture* back = nullptr;
   ASSERT_TRUE(FileUtils_ex::GetTextureFromFile(path, back));
-  EXPECT_EQ(back->image, texture.image);
-  EXPECT_EQ(FileUtils_ex::ConvertStringToTexture2D(FileUtils_ex::ConvertTexture2DToString(texture, 2))->image, texture.image);
+  EXPECT_EQ(back->ToImage(), texture.ToImage());
+  EXPECT_EQ(FileUtils_ex::ConvertStringToTexture2D(FileUtils_ex::ConvertTexture2DToString(texture, 2))->ToImage(), texture.ToImage());
 
   ASSERT_TRUE(FileUtils_ex::SaveTexture(texture, "shots", "a.jpg", 1, path));
   ASSERT_TRUE(FileUtils_ex::GetTextureFromFile(path, back));

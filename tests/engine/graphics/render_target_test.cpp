@@ -1,11 +1,11 @@
-#include "engine/graphics/render_target.h"
+#include "engine/graphics/gpu_device.h"
 
 #include "support/game_fixture.h"
 
 using namespace engine;
 
 namespace {
-constexpr Color32 Red{255, 0, 0}, Green{0, 255, 0}, Blue{0, 0, 255}, White{255, 255, 255}, Black{};
+constexpr Color32 Red{255, 0, 0}, Green{0, 255, 0}, Blue{0, 0, 255}, White{255, 255, 255}, Black{}, Clear{0, 0, 0, 0};
 
 // Red and green below blue and white.
 Texture& FourColours() {
@@ -13,41 +13,43 @@ Texture& FourColours() {
   image.pixels = {Red, Green, Blue, White};
   return Assets::Create<Texture>("four", image);
 }
-}  // namespace
 
-TEST(RenderTarget, CopiesAndFillsAsTheMaterialSays) {
+TEST(RenderTarget, FullScreenCopiesFillItOrTheRectangleThatTheMaterialSays) {
   GameFixture game;
   Texture& source = FourColours();
   Material& material = Assets::Create<Material>("m", &Assets::Create<Shader>("s", std::vector<std::string>{"copy", "fill"}));
   RenderTarget* target = RenderTarget::GetTemporary(8, 4);
   ASSERT_TRUE(target);
-  EXPECT_EQ(target->image, Image(8, 4, Black));
+  EXPECT_FALSE(target->Bytes()) << "nobody has drawn yet";
+  EXPECT_EQ(target->ToImage(), Image(8, 4, Clear));
+  const auto blit = [&](const Texture& from, int pass) {
+    CommandBuffer commands;
+    commands.Blit(from, *target, &material, pass);
+    Part<GpuDevice>().Execute(commands);
+  };
 
-  target->Draw(source, material, 0);
-  EXPECT_EQ(target->image.At(3, 1), Red);
-  EXPECT_EQ(target->image.At(4, 1), Green);
-  EXPECT_EQ(target->image.At(3, 2), Blue);
-  EXPECT_EQ(target->image.At(7, 3), White);
+  blit(source, 0);
+  EXPECT_EQ(target->At(0, 0), Red);
+  EXPECT_EQ(target->At(7, 0), Green);
+  EXPECT_EQ(target->At(0, 3), Blue);
+  EXPECT_EQ(target->At(7, 3), White);
 
-  target->Draw(BlackTexture(), material, 0);
-  EXPECT_EQ(target->image, Image(8, 4, Black));
+  blit(BlackTexture(), 0);
+  EXPECT_EQ(target->ToImage(), Image(8, 4, Black));
 
-  material.vectors["_VertexRecalculate"] = {2 / 8.0f, 6 / 8.0f, 0, 2 / 4.0f};
-  target->Draw(source, material, 1);
+  source.filterMode = FilterMode::Point;
+  material.SetVector("_VertexRecalculate", {2 / 8.0f, 6 / 8.0f, 0, 2 / 4.0f});
+  blit(source, 1);
   const std::vector<Color32> rows[] = {{Black, Black, Red, Red, Green, Green, Black, Black},
                                        {Black, Black, Blue, Blue, White, White, Black, Black}};
   for (int y = 0; y < 4; ++y)
-    for (int x = 0; x < 8; ++x) EXPECT_EQ(target->image.At(x, y), y < 2 ? rows[y][size_t(x)] : Black) << x << ' ' << y;
+    for (int x = 0; x < 8; ++x) EXPECT_EQ(target->At(x, y), y < 2 ? rows[y][size_t(x)] : Black) << x << ' ' << y;
 
   // Only a part lies on the target.
-  material.vectors["_VertexRecalculate"] = {-0.5f, 0.5f, 0.5f, 1.5f};
-  target->Draw(source, material, 1);
-  EXPECT_EQ(target->image.At(0, 3), Green);
-  EXPECT_EQ(target->image.At(4, 3), Black);
-
-  EXPECT_TRUE(game.console.Errors().empty());
-  target->Draw(source, material, 2);
-  EXPECT_EQ(game.console.Errors().size(), 1u);
+  material.SetVector("_VertexRecalculate", {-0.5f, 0.5f, 0.5f, 1.5f});
+  blit(source, 1);
+  EXPECT_EQ(target->At(0, 3), Green);
+  EXPECT_EQ(target->At(4, 3), Black);
 }
 
 TEST(RenderTarget, LivesUntilItIsGivenBack) {
@@ -63,3 +65,5 @@ TEST(RenderTarget, LivesUntilItIsGivenBack) {
   RenderTarget::ReleaseTemporary(target.Get());
   EXPECT_FALSE(target);
 }
+
+}  // namespace

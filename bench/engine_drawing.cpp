@@ -1,0 +1,72 @@
+// What pictures cost when somebody wants them: a whole land, the same land in blocks as the baker reads it, and a frame
+// that nobody captures.
+#include <benchmark/benchmark.h>
+
+#include <filesystem>
+
+#include "engine/graphics/renderer.h"
+#include "engine/graphics/sprite.h"
+#include "engine/player.h"
+
+using namespace engine;
+
+namespace {
+
+// A land of 30 x 15 units, textured pixel by pixel, before a camera of 40 x 40 units with 4000 x 4000 pixels.
+struct Land {
+  Player player{{.persistentPath = std::filesystem::temp_directory_path() / "bench_drawing"}};
+  Camera& camera = GameObject::Create("camera").AddComponent<Camera>();
+
+  Land() {
+    Image picture(3000, 1500);
+    for (int y = 0; y < picture.height; ++y)
+      for (int x = 0; x < picture.width; ++x)
+        picture.At(x, y) = {255, uint8_t(x), uint8_t(y), uint8_t((x / 50 + y / 50) % 5 ? 255 : 0)};
+    Texture& texture = Assets::Create<Texture>("land", picture);
+    GameObject::Create("land").AddComponent<SpriteRenderer>().sprite =
+        &Assets::Create<Sprite>("land", &texture, Rect{0, 0, 3000, 1500});
+    camera.orthographic = true;
+    camera.orthographicSize = 20;
+    camera.clearFlags = CameraClear::SolidColor;
+    camera.backgroundColor = {0, 0, 0, 1};
+    camera.GetTransform().localPosition = {0, 0, -20.8f};
+    camera.targetTexture = &Assets::Create<RenderTarget>("bake", 4000, 4000, PixelFormat::R8);
+    camera.SetEnabled(false);
+    camera.Render();
+  }
+};
+
+void WholeLand(benchmark::State& state) {
+  Land land;
+  for (auto _ : state) land.camera.Render();
+}
+BENCHMARK(WholeLand)->Unit(benchmark::kMillisecond);
+
+void WholeLandTurned(benchmark::State& state) {
+  Land land;
+  land.camera.GetTransform().SetLocalEulerAngles({0, 0, 30});
+  for (auto _ : state) land.camera.Render();
+}
+BENCHMARK(WholeLandTurned)->Unit(benchmark::kMillisecond);
+
+void LandInHundredBlocks(benchmark::State& state) {
+  Land land;
+  for (auto _ : state)
+    for (int block = 0; block < 100; ++block) {
+      land.camera.scissor = Rect{float(block % 10 * 400), float(block / 10 * 400), 400, 400};
+      land.camera.Render();
+      benchmark::DoNotOptimize(land.camera.targetTexture->ToImage(block % 10 * 400, block / 10 * 400, 400, 400));
+    }
+}
+BENCHMARK(LandInHundredBlocks)->Unit(benchmark::kMillisecond);
+
+void FrameForTheScreenOnly(benchmark::State& state) {
+  Land land;
+  land.camera.targetTexture = nullptr;
+  land.camera.SetEnabled(true);
+  for (int i = 0; i < 1000; ++i) GameObject::Create("sprite").AddComponent<SpriteRenderer>();
+  for (auto _ : state) land.player.Frame(1.0f / 60);
+}
+BENCHMARK(FrameForTheScreenOnly)->Unit(benchmark::kMicrosecond);
+
+}  // namespace

@@ -1,0 +1,27 @@
+// Names of what draws and is drawn, for headers that only mention them.
+#pragma once
+
+namespace engine {
+
+class Camera;
+class CommandBuffer;
+class Drawable;
+class GpuDevice;
+class Material;
+class Mesh;
+class PropertyBlock;
+class PropertyId;
+class RenderContext;
+class Renderer;
+class RenderTarget;
+class Shader;
+class Sprite;
+class SpriteRenderer;
+class Texture;
+struct Bounds;
+struct Geometry;
+struct Image;
+struct Matrix4x4;
+struct TargetId;
+
+}  // namespace engine

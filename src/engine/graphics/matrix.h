@@ -1,0 +1,60 @@
+// 4 x 4 matrices for whoever places or projects geometry, and boxes along the axes. A matrix is applied to a column:
+// m[row][column], so (a * b) does b first. Clip space runs from -1 to 1 in x, y and z; cameras look along -z.
+#pragma once
+
+#include <array>
+
+#include "engine/math.h"
+
+namespace engine {
+
+class Transform;
+
+struct Matrix4x4 {
+  std::array<std::array<float, 4>, 4> m{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
+
+  std::array<float, 4>& operator[](size_t row) { return m[row]; }
+  const std::array<float, 4>& operator[](size_t row) const { return m[row]; }
+  friend bool operator==(const Matrix4x4&, const Matrix4x4&) = default;
+
+  friend Matrix4x4 operator*(const Matrix4x4& a, const Matrix4x4& b);
+  friend Vector4 operator*(const Matrix4x4& a, const Vector4& v) {
+    const auto row = [&](size_t i) { return a[i][0] * v.x + a[i][1] * v.y + a[i][2] * v.z + a[i][3] * v.w; };
+    return {row(0), row(1), row(2), row(3)};
+  }
+  // For matrices that don't project.
+  Vector3 Point(Vector3 p) const {
+    const Vector4 moved = *this * Vector4{p.x, p.y, p.z, 1};
+    return {moved.x, moved.y, moved.z};
+  }
+
+  Matrix4x4 Transposed() const;
+  // The unit matrix for one that can't be inverted.
+  Matrix4x4 Inverse() const;
+
+  static Matrix4x4 Translate(Vector3 by);
+  static Matrix4x4 Scale(Vector3 by);
+  static Matrix4x4 Rotate(const Quaternion& by);
+  // Scales, then turns, then moves.
+  static Matrix4x4 Place(Vector3 position, const Quaternion& rotation, Vector3 scale);
+  static Matrix4x4 Ortho(float left, float right, float bottom, float top, float near, float far);
+  // `fieldOfView` from bottom to top, in degrees.
+  static Matrix4x4 Perspective(float fieldOfView, float aspect, float near, float far);
+
+  static Matrix4x4 LocalToWorld(const Transform& transform);
+};
+
+struct Bounds {
+  Vector3 center, extents;  // extents: half of the size
+  friend bool operator==(const Bounds&, const Bounds&) = default;
+
+  Vector3 Min() const { return center - extents; }
+  Vector3 Max() const { return center + extents; }
+  static Bounds Between(Vector3 min, Vector3 max) { return {(min + max) * 0.5f, (max - min) * 0.5f}; }
+  // The box around the moved box.
+  Bounds Moved(const Matrix4x4& by) const;
+  // False only when no point of the box can lie in the view.
+  bool MayBeSeen(const Matrix4x4& viewProjection) const;
+};
+
+}  // namespace engine

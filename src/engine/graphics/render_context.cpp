@@ -1,0 +1,176 @@
+#include "engine/graphics/render_context.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "engine/console.h"
+#include "engine/player.h"
+
+namespace engine {
+
+using Kind = commands::Notice::Kind;
+
+RenderContext::RenderContext() : device(Part<GpuDevice>()) { Player::Current().rendering.Add({this, &RenderContext::Frame}); }
+RenderContext::~RenderContext() { Player::Current().rendering.Remove({this, &RenderContext::Frame}); }
+
+std::vector<Ref<Camera>> RenderContext::Cameras() const {
+  std::vector<Ref<Camera>> cameras = _cameras;
+  std::ranges::stable_sort(cameras, {}, [](const auto& camera) { return std::isnan(camera->depth) ? 0 : camera->depth; });
+  return cameras;
+}
+
+void RenderContext::BeginFrame(const std::vector<Ref<Camera>>& cameras) {
+  device.Note(Kind::BeginContext);
+  Console::GuardEach(beginContextRendering, *this, cameras);
+}
+void RenderContext::EndFrame(const std::vector<Ref<Camera>>& cameras) {
+  Console::GuardEach(endContextRendering, *this, cameras);
+  device.Note(Kind::EndContext);
+}
+void RenderContext::BeginCamera(Camera& camera) {
+  device.Note(Kind::BeginCamera, &camera);
+  Console::GuardEach(beginCameraRendering, *this, camera);
+}
+void RenderContext::EndCamera(Camera& camera) {
+  Console::GuardEach(endCameraRendering, *this, camera);
+  device.Note(Kind::EndCamera, &camera);
+}
+
+void RenderContext::Frame() {
+  const std::vector<Ref<Camera>> cameras = Cameras();
+  if (cameras.empty()) return;
+  if (const auto current = pipeline) return current->Render(*this, cameras);
+  BeginFrame(cameras);
+  for (const Ref<Camera>& camera : cameras)
+    if (camera) Console::Guard([&] { RenderPlainly(*camera); });
+  EndFrame(cameras);
+}
+
+void RenderContext::Render(Camera& camera) {
+  if (std::ranges::find(_rendering, &camera) != _rendering.end())
+    return Console::Error("camera \"" + camera.Name() + "\" is being rendered already");
+  _rendering.emplace_back(&camera);
+  const GpuDevice::State before = device.GetState();
+  Console::Guard([&] {
+    if (const auto current = pipeline) current->Render(*this, {&camera});
+    else RenderPlainly(camera);
+  });
+  device.SetState(before);
+  _rendering.pop_back();
+}
+
+void RenderContext::SetupCamera(Camera& camera) {
+  device.Note(Kind::SetupCamera, &camera);
+  GpuDevice::State state = device.GetState();
+  state.camera = &camera;
+  state.view = camera.WorldToCameraMatrix();
+  state.projection = camera.ProjectionMatrix();
+  device.SetState(std::move(state));
+}
+
+void RenderContext::RenderPlainly(Camera& camera) {
+  const Ref<Camera> held = &camera;  // listeners may end it
+  BeginCamera(camera);
+  if (!held) return;
+  SetupCamera(camera);
+  // The screen has no pixels to copy: a captured camera draws into a texture of that size.
+  Ref<RenderTarget> picture = camera.targetTexture, own;
+  if (!picture && !camera.captureActions.Empty()) {
+    const Vector2 size = camera.TargetSize();
+    picture = own = RenderTarget::GetTemporary(int(size.x), int(size.y), PixelFormat::RGBA32, 24);
+  }
+  if (picture || device.recording) {
+    CommandBuffer commands;
+    commands.SetRenderTarget(picture ? TargetId(picture) : TargetId::CameraTarget());
+    commands.SetViewport(camera.PixelRect());
+    const Rect pixels = camera.PixelRect();
+    commands.EnableScissorRect(camera.scissor.value_or(pixels));
+    const unsigned flags = camera.clearFlags <= CameraClear::SolidColor ? ClearAll
+                           : camera.clearFlags == CameraClear::Depth  ? ClearDepth | ClearStencil : ClearNone;
+    if (flags) commands.ClearRenderTarget(flags, camera.backgroundColor);
+    Execute(commands);
+    CullResults results = Cull(camera);
+    DrawRenderers(results);
+    if (held && picture) RunCaptures(camera, picture);
+  }
+  if (held) EndCamera(camera);
+  RenderTarget::ReleaseTemporary(own.Get());
+}
+
+void RenderContext::RunCaptures(Camera& camera, const TargetId& picture) {
+  CommandBuffer commands("captures");
+  Console::GuardEach(camera.captureActions, picture, commands);
+  Execute(commands);
+}
+
+CullResults RenderContext::Cull(const Camera& camera) const {
+  CullResults results{&camera, camera.cullingMatrix.value_or(camera.ProjectionMatrix() * camera.WorldToCameraMatrix()), {}};
+  if (camera.scissor && !camera.cullingMatrix) {  // nothing beside it needs to be looked at
+    const Rect all = camera.PixelRect(), part = *camera.scissor;
+    if (part.width > 0 && part.height > 0) {
+      const float x = all.width / part.width, y = all.height / part.height;
+      const Vector3 middle{(part.x + part.width / 2 - all.x) / all.width * 2 - 1,
+                           (part.y + part.height / 2 - all.y) / all.height * 2 - 1, 0};
+      results.view = Matrix4x4::Scale({x, y, 1}) * Matrix4x4::Translate(-middle) * results.view;
+    }
+  }
+  return results;
+}
+
+void RenderContext::DrawRenderers(CullResults& results, const DrawSettings& settings) {
+  const Camera* camera = results.camera.Get();
+  if (!camera || !device.IsWatched()) return;
+  if (!results.seen) {
+    results.seen.emplace();
+    for (const Ref<Drawable>& drawable : _drawables) {
+      if (!camera->Sees(drawable->Owner().Layer()) || !drawable->IsSeenBy(*camera)) continue;
+      const std::optional<Bounds> bounds = drawable->WorldBounds();
+      if (bounds && !bounds->MayBeSeen(results.view)) continue;
+      results.seen->push_back({drawable, bounds ? bounds->center : drawable->GetTransform().Position()});
+    }
+  }
+
+  struct Item {
+    std::tuple<int, int, int, float, int, int> order;
+    Ref<Drawable> drawable;
+    int part;
+  };
+  std::vector<Item> items;
+  const Transform& eye = camera->GetTransform();
+  const DistanceMetric metric = settings.metric.value_or(camera->orthographic ? DistanceMetric::Orthographic : DistanceMetric::Perspective);
+  const Vector3 axis = metric == DistanceMetric::CustomAxis ? settings.axis : eye.Rotation() * Vector3{0, 0, 1};
+  const auto takesPart = [&](const Shader* shader) {
+    return settings.passes.empty() || !shader || shader->passes.empty() ||
+           std::ranges::find_first_of(shader->passes, settings.passes) != shader->passes.end();
+  };
+  for (const auto& [drawable, middle] : *results.seen) {
+    if (!drawable || !(settings.layerMask >> drawable->Owner().Layer() & 1)) continue;
+    const Vector3 away = middle - eye.Position();
+    float distance = metric == DistanceMetric::Perspective ? away.Length() : Dot(away, axis);
+    if (!std::isfinite(distance)) distance = 0;  // no order holds otherwise
+    for (int part = 0, parts = drawable->PartCount(); part < parts; ++part) {
+      const Material* material = drawable->PartMaterial(part);
+      const int queue = material ? material->Queue() : 3000;
+      if (queue < settings.firstQueue || queue > settings.lastQueue || !takesPart(material ? material->shader.Get() : nullptr)) continue;
+      const auto by = [&](unsigned criterion, auto value) { return settings.sorting & criterion ? value : decltype(value)(0); };
+      items.push_back({{by(SortBySortingLayer, drawable->sortingLayer), by(SortBySortingLayer, drawable->sortingOrder),
+                        by(SortByRenderQueue, queue), by(SortBackToFront, -distance) + by(SortFrontToBack, distance),
+                        drawable->InstanceId(), part}, drawable, part});
+    }
+  }
+  std::ranges::sort(items, {}, &Item::order);
+  device.Note(Kind::DrawRenderers, camera, int(items.size()));
+
+  CommandBuffer commands;
+  for (const Item& item : items) {
+    if (!item.drawable || !results.camera) continue;
+    commands.Clear();
+    Console::Guard([&] { item.drawable->Record(*camera, item.part, commands); });
+    for (Command command : commands.Commands()) {
+      if (auto* draw = std::get_if<commands::Draw>(&command); draw && !draw->options.stencil) draw->options.stencil = settings.stencil;
+      device.Execute(command);
+    }
+  }
+}
+
+}  // namespace engine

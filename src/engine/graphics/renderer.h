@@ -1,0 +1,113 @@
+// Scene objects that are drawn: base of the sprite, mesh and line renderers. Content shares materials between them;
+// `GetMaterial` gives the renderer a copy of its own, which goes with it.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "engine/graphics/drawable.h"
+#include "engine/graphics/material.h"
+#include "engine/graphics/mesh.h"
+#include "engine/graphics/sprite.h"
+
+namespace engine {
+
+class Renderer : public Drawable {
+ public:
+  static void Fields(auto& f) {
+    Drawable::Fields(f);
+    f("materials", &Renderer::sharedMaterials);
+  }
+
+  // As many as the mesh has parts; an empty one draws with the plain material.
+  std::vector<Ref<Material>> sharedMaterials;
+
+  Material* SharedMaterial() const { return sharedMaterials.empty() ? nullptr : sharedMaterials[0].Get(); }
+  void SetSharedMaterial(Material* material);
+  // This renderer's own copy, made at the first call. Null when there is nothing to copy.
+  Material* GetMaterial(size_t index = 0);
+  void SetMaterial(Material* material) { SetSharedMaterial(material); }
+
+  // Values of this renderer alone, which stand before those of its materials; a copy is kept.
+  void SetPropertyBlock(const PropertyBlock& block);
+  const PropertyBlock* GetPropertyBlock() const { return _properties.get(); }
+
+  const Material* PartMaterial(int part) const override;
+  void OnDestroy() override;
+
+ protected:
+  std::shared_ptr<const PropertyBlock> _properties;
+
+ private:
+  std::vector<Ref<Material>> _own;
+};
+
+class SpriteRenderer : public Renderer {
+ public:
+  static void Fields(auto& f) {
+    Renderer::Fields(f);
+    f("sprite", &SpriteRenderer::sprite);
+    f("color", &SpriteRenderer::color);
+    f("flipX", &SpriteRenderer::flipX);
+    f("flipY", &SpriteRenderer::flipY);
+    f("drawMode", &SpriteRenderer::drawMode);
+    f("size", &SpriteRenderer::size);
+  }
+
+  Ref<Sprite> sprite;
+  Color color{1, 1, 1, 1};
+  bool flipX = false, flipY = false;
+  SpriteDrawMode drawMode = SpriteDrawMode::Simple;
+  Vector2 size{1, 1};  // in units, for the modes that stretch
+
+  std::optional<Bounds> WorldBounds() const override;
+  void Record(const Camera& camera, int part, CommandBuffer& commands) override;
+
+ private:
+  Rect Area() const;
+  Matrix4x4 Place() const;
+};
+
+// Holds the mesh that the mesh renderer on the same object draws.
+class MeshFilter : public Component {
+ public:
+  static void Fields(auto& f) { f("mesh", &MeshFilter::mesh); }
+  Ref<Mesh> mesh;
+};
+
+class MeshRenderer : public Renderer {
+ public:
+  static void Fields(auto& f) { Renderer::Fields(f); }
+
+  std::optional<Bounds> WorldBounds() const override;
+  int PartCount() const override;
+  void Record(const Camera& camera, int part, CommandBuffer& commands) override;
+
+ private:
+  const Mesh* GetMesh() const;
+};
+
+// A band through its points that always faces the camera.
+class LineRenderer : public Renderer {
+ public:
+  static void Fields(auto& f) {
+    Renderer::Fields(f);
+    f("points", &LineRenderer::points);
+    f("startWidth", &LineRenderer::startWidth);
+    f("endWidth", &LineRenderer::endWidth);
+    f("startColor", &LineRenderer::startColor);
+    f("endColor", &LineRenderer::endColor);
+    f("useWorldSpace", &LineRenderer::useWorldSpace);
+    f("loop", &LineRenderer::loop);
+  }
+
+  std::vector<Vector3> points;
+  float startWidth = 1, endWidth = 1;
+  Color startColor{1, 1, 1, 1}, endColor{1, 1, 1, 1};
+  bool useWorldSpace = true, loop = false;
+
+  std::optional<Bounds> WorldBounds() const override;
+  void Record(const Camera& camera, int part, CommandBuffer& commands) override;
+};
+
+}  // namespace engine

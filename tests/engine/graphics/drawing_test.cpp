@@ -1,0 +1,286 @@
+#include <random>
+
+#include "engine/graphics/gpu_device.h"
+#include "support/game_fixture.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr Color32 Red{255, 0, 0}, Green{0, 255, 0}, Blue{0, 0, 255}, White{255, 255, 255}, Nothing{0, 0, 0, 0};
+
+// A canvas whose corners are (0, 0) and its size in pixels.
+class Drawing : public testing::Test {
+ protected:
+  RenderTarget& Canvas(int width, int height, PixelFormat format = PixelFormat::RGBA32, int depthBits = 24) {
+    canvas = &Assets::Create<RenderTarget>("canvas", width, height, format, depthBits);
+    commands.SetRenderTarget(canvas);
+    commands.SetViewProjectionMatrices({}, Matrix4x4::Ortho(0, float(width), 0, float(height), -10, 10));
+    return *canvas;
+  }
+  Material& Paint(std::initializer_list<std::pair<const char*, float>> values = {}, const Texture* texture = nullptr) {
+    Material& material = Assets::Create<Material>("paint");
+    for (const auto& [name, value] : values) material.SetFloat(name, value);
+    if (texture) material.SetTexture("_MainTex", texture);
+    return material;
+  }
+  void Quad(Rect area, Color colour, const Material* material = nullptr, DrawOptions options = {}, float z = 0) {
+    auto shape = std::make_shared<Geometry>();
+    const float right = area.x + area.width, top = area.y + area.height;
+    shape->AddQuad({{area.x, area.y, z}, {area.x, top, z}, {right, top, z}, {right, area.y, z}}, {{0, 0}, {0, 1}, {1, 1}, {1, 0}}, colour);
+    commands.DrawGeometry(shape, {}, material, std::move(options));
+  }
+  void Draw() {
+    Part<GpuDevice>().Execute(commands);
+    commands.Clear();
+  }
+  // One letter a pixel, the top row first.
+  std::string Seen() const {
+    std::string rows;
+    for (int y = canvas->Height() - 1; y >= 0; --y) {
+      for (int x = 0; x < canvas->Width(); ++x) {
+        const Color32 c = canvas->At(x, y);
+        rows += c == Red ? 'r' : c == Green ? 'g' : c == Blue ? 'b' : c == White ? 'w' : c == Nothing ? '.' : '?';
+      }
+      rows += '\n';
+    }
+    return rows;
+  }
+
+  GameFixture game;
+  Ref<RenderTarget> canvas;
+  CommandBuffer commands;
+};
+
+// Each triangle adds 1 to its pixels: a gap shows as 0, an overlap as 2.
+TEST_F(Drawing, NeighboursMeetWithoutGapOrOverlap) {
+  Canvas(64, 64);
+  Material& add = Paint({{"_SrcBlend", 1}, {"_DstBlend", 1}});
+  std::mt19937 random(7);
+  auto shape = std::make_shared<Geometry>();
+  shape->parts.emplace_back();
+  constexpr int Cells = 12;
+  for (int y = 0; y <= Cells; ++y)
+    for (int x = 0; x <= Cells; ++x) {
+      const auto jitter = [&](int i) { return i % Cells ? float(random() % 5) - 2 : 0; };  // halves of pixels too
+      shape->positions.push_back({(float(x) * 5 + jitter(x) / 2) + 1.5f, (float(y) * 5 + jitter(y) / 2) + 1.5f, 0});
+      shape->colors.push_back({1 / 255.0f, 0, 0, 0});
+    }
+  for (int y = 0; y < Cells; ++y)
+    for (int x = 0; x < Cells; ++x) {
+      const int a = y * (Cells + 1) + x, b = a + 1, c = a + Cells + 1, d = c + 1;
+      const std::vector<int> halves[] = {{a, c, b, b, c, d}, {a, d, c, a, b, d}};  // either way round
+      const auto& chosen = halves[random() % 2];
+      shape->parts[0].indices.insert(shape->parts[0].indices.end(), chosen.begin(), chosen.end());
+    }
+  commands.DrawGeometry(shape, {}, &add);
+  Draw();
+  int covered = 0;
+  for (int y = 0; y < 64; ++y)
+    for (int x = 0; x < 64; ++x) {
+      const int count = canvas->At(x, y).r;
+      // Centres on the outline: the left and the top edge have theirs.
+      const bool inside = x >= 1 && x < 61 && y >= 2 && y < 62;
+      EXPECT_EQ(count, inside ? 1 : 0) << x << ' ' << y;
+      covered += count;
+    }
+  EXPECT_EQ(covered, 60 * 60);
+}
+
+TEST_F(Drawing, TexturesLieAsTheirCoordinatesSay) {
+  Image image(4, 2);
+  image.pixels = {Red, Green, Blue, White, White, Blue, Green, Red};
+  Texture& texture = Assets::Create<Texture>("t", image);
+  Canvas(8, 4);
+  Quad({1, 1, 4, 2}, {1, 1, 1, 1}, &Paint({}, &texture));
+  Draw();
+  EXPECT_EQ(Seen(), "........\n.wbgr...\n.rgbw...\n........\n");
+
+  // Tint times colour times texel, moved by half of the texture and repeated.
+  texture.filterMode = FilterMode::Point;
+  texture.wrapMode = WrapMode::Repeat;
+  Material& moved = Paint({}, &texture);
+  moved.SetVector("_MainTex_ST", {2, 1, 0.5f, 0});
+  moved.SetColor("_Color", {1, 0.5f, 1, 1});
+  Canvas(8, 2);
+  Quad({0, 0, 8, 2}, {0.5f, 1, 1, 1}, &moved);
+  Draw();
+  EXPECT_EQ(canvas->At(0, 0), (Color32{0, 0, 255}));
+  EXPECT_EQ(canvas->At(1, 0), (Color32{128, 128, 255}));
+  EXPECT_EQ(canvas->At(2, 0), (Color32{128, 0, 0}));
+  EXPECT_EQ(canvas->At(6, 0), (Color32{128, 0, 0}));
+
+  // Between texels the colours mix.
+  texture.filterMode = FilterMode::Bilinear;
+  texture.wrapMode = WrapMode::Clamp;
+  Canvas(8, 1);
+  Quad({0, 0, 8, 1}, {1, 1, 1, 1}, &Paint({}, &texture));
+  Draw();
+  EXPECT_NEAR(canvas->At(2, 0).g, 128, 1);  // 1/4 red and 3/4 green, half way up to 1/4 white and 3/4 blue
+}
+
+// The far half of a floor takes less room in the picture.
+TEST_F(Drawing, PerspectiveHoldsOnSlantedTextures) {
+  Image image(2, 2);
+  image.pixels = {Red, Red, Green, Green};
+  Texture& texture = Assets::Create<Texture>("t", image);
+  texture.filterMode = FilterMode::Point;
+  Canvas(40, 40);
+  commands.SetViewProjectionMatrices({}, Matrix4x4::Perspective(90, 1, 0.1f, 100));
+  auto floor = std::make_shared<Geometry>();
+  // It reaches behind the eye: only what lies before it is drawn.
+  floor->AddQuad({{-50, -1, 3}, {-50, -1, -5}, {50, -1, -5}, {50, -1, 3}}, {{0, 0}, {0, 1}, {1, 1}, {1, 0}}, {1, 1, 1, 1});
+  commands.DrawGeometry(floor, {}, &Paint({}, &texture));
+  Draw();
+  // 1 below the eye: what is `d` away lies at 20 - 20 / d. The texture's middle is at d = 1, its end at d = 5.
+  EXPECT_EQ(canvas->At(20, 17), Nothing);
+  EXPECT_EQ(canvas->At(20, 14), Green);
+  EXPECT_EQ(canvas->At(20, 1), Green);
+  Canvas(40, 40);
+  commands.SetViewProjectionMatrices({}, Matrix4x4::Perspective(90, 1, 0.1f, 100));
+  commands.DrawGeometry(floor, Matrix4x4::Translate({0, 0, -4}), &Paint({}, &texture));  // middle at 5, end at 9
+  Draw();
+  EXPECT_EQ(canvas->At(20, 15), Red) << "d = 4.4";
+  EXPECT_EQ(canvas->At(20, 16), Green) << "d = 5.7";
+  EXPECT_EQ(canvas->At(20, 0), Red);
+}
+
+TEST_F(Drawing, BlendsAsTheMaterialSays) {
+  struct Case { float source, destination, mask; Color colour; Color32 expected; };
+  const Color half{1, 0, 0, 0.5f};
+  const Case cases[] = {
+      {5, 10, 15, half, {128, 0, 128, 255}},               // the usual one leaves a solid picture solid
+      {1, 0, 15, half, {255, 0, 0, 128}},
+      {1, 1, 15, half, {255, 0, 255, 255}},
+      {1, 10, 15, {0.5f, 0, 0, 0.5f}, {128, 0, 127, 255}},  // premultiplied
+      {0, 6, 15, {1, 1, 1, 1}, {0, 0, 0, 0}},              // an eraser
+      {2, 0, 15, {1, 1, 1, 1}, {0, 0, 255, 255}},
+      {1, 0, 8, {1, 1, 1, 1}, {255, 0, 255, 255}},         // red only
+      {900, -5, 900, half, {128, 0, 128, 255}},            // nonsense is the usual one
+  };
+  for (const Case& c : cases) {
+    Canvas(1, 1);
+    commands.ClearRenderTarget(ClearColor, {0, 0, 1, 1});
+    Quad({0, 0, 1, 1}, c.colour, &Paint({{"_SrcBlend", c.source}, {"_DstBlend", c.destination}, {"_ColorMask", c.mask}}));
+    Draw();
+    const Color32 seen = canvas->At(0, 0);
+    const auto near = [](int a, int b) { return std::abs(a - b) <= 1; };
+    EXPECT_TRUE(near(seen.r, c.expected.r) && near(seen.g, c.expected.g) && near(seen.b, c.expected.b) && near(seen.a, c.expected.a))
+        << c.source << ' ' << c.destination << ": " << int(seen.r) << ' ' << int(seen.g) << ' ' << int(seen.b) << ' ' << int(seen.a);
+  }
+}
+
+TEST_F(Drawing, OneByteTargetsKeepTheirChannel) {
+  Canvas(2, 1, PixelFormat::R8, 0);
+  Quad({0, 0, 1, 1}, {0.5f, 1, 1, 0.5f});
+  Draw();
+  EXPECT_EQ(canvas->At(0, 0), (Color32{64, 0, 0}));
+  EXPECT_EQ(canvas->At(1, 0), (Color32{0, 0, 0}));
+
+  // A glyph sheet knows only how solid a pixel is.
+  Texture& glyphs = Assets::Create<Texture>("glyphs", 2, 1, PixelFormat::Alpha8);
+  glyphs.Set(0, 0, {0, 0, 0, 255});
+  glyphs.Set(1, 0, {0, 0, 0, 0});
+  Canvas(2, 1);
+  Quad({0, 0, 2, 1}, {1, 0, 0, 1}, &Paint({}, &glyphs));
+  Draw();
+  EXPECT_EQ(Seen(), "r.\n");
+}
+
+TEST_F(Drawing, SolidThingsHideWhatLiesBehind) {
+  Canvas(4, 1);
+  Material& solid = Paint();
+  solid.renderQueue = 2000;
+  Quad({0, 0, 3, 1}, {1, 0, 0, 1}, &solid, {}, 1);
+  Quad({1, 0, 3, 1}, {0, 1, 0, 1}, &solid, {}, 0);   // farther: the camera looks along -z
+  Quad({2, 0, 2, 1}, {0, 0, 1, 1}, nullptr, {}, -1);  // see-through, and behind both
+  Draw();
+  EXPECT_EQ(Seen(), "rrrg\n");
+}
+
+TEST_F(Drawing, MasksClipWhatIsDrawnInside) {
+  Image round(4, 1, {0, 0, 0, 0});
+  round.At(1, 0) = round.At(2, 0) = White;
+  Texture& hole = Assets::Create<Texture>("hole", round);
+  Canvas(8, 2);
+  const StencilState mark{.enabled = true, .reference = 1, .pass = StencilOp::Replace};
+  Quad({0, 0, 4, 2}, {1, 1, 1, 1}, &Paint({{"_ColorMask", 0}}, &hole), {.stencil = mark});
+  Quad({0, 1, 8, 1}, {1, 0, 0, 1}, nullptr, {.stencil = StencilState::Inside(1)});
+  Draw();
+  EXPECT_EQ(Seen(), ".rr.....\n........\n") << "what is transparent in the mask clips too";
+
+  // The same, said by the material; and one mask inside another.
+  Quad({2, 0, 4, 2}, {0, 1, 0, 1}, &Paint({{"_Stencil", 1}, {"_StencilComp", 3}, {"_StencilOp", 3}}));
+  Quad({0, 0, 8, 2}, {0, 0, 1, 1}, nullptr, {.stencil = StencilState::Inside(2)});
+  Draw();
+  EXPECT_EQ(Seen(), ".rb.....\n..b.....\n");
+}
+
+TEST_F(Drawing, NothingOutsideOfTheScissorOrViewportIsTouched) {
+  Canvas(6, 2);
+  commands.EnableScissorRect({1, 0, 3, 1});
+  commands.ClearRenderTarget(ClearAll, {0, 1, 0, 1});
+  Quad({2, 0, 10, 2}, {1, 0, 0, 1});
+  commands.DisableScissorRect();
+  commands.SetViewport({3, 1, 3, 1});
+  Quad({0, 0, 4, 2}, {0, 0, 1, 1});  // two thirds of it
+  Quad({-900, 0, 903, 2}, {1, 1, 1, 1}, &Paint({{"_SrcBlend", 0}, {"_DstBlend", 1}}));
+  Draw();
+  EXPECT_EQ(Seen(), "...bb.\n.grr..\n");
+}
+
+TEST_F(Drawing, LinesAreOnePixelWideAndMeet) {
+  Canvas(6, 4);
+  auto way = std::make_shared<Geometry>();
+  way->positions = {{0.5f, 0.5f, 0}, {3.5f, 0.5f, 0}, {3.5f, 3.5f, 0}, {5.5f, 1.5f, 0}};
+  way->parts.push_back({{0, 1, 1, 2, 2, 3}, Topology::Lines});
+  commands.DrawGeometry(way, {}, &Paint({{"_SrcBlend", 1}, {"_DstBlend", 1}}));
+  Draw();
+  EXPECT_EQ(Seen(), "...w..\n...ww.\n...w..\nwwww..\n");
+}
+
+TEST_F(Drawing, CopiesTakeThePartThatIsAskedFor) {
+  Image image(4, 4);
+  for (int y = 0; y < 4; ++y)
+    for (int x = 0; x < 4; ++x) image.At(x, y) = x < 2 ? (y < 2 ? Red : Green) : (y < 2 ? Blue : White);
+  Texture& source = Assets::Create<Texture>("t", image);
+  Canvas(2, 2);
+  commands.Blit(source, canvas, {0.5f, 0.5f}, {0.25f, 0.25f});
+  Draw();
+  EXPECT_EQ(Seen(), "gw\nrb\n");
+  commands.Blit(canvas, canvas, {-1, 1}, {1, 0});
+  Draw();
+  EXPECT_EQ(Seen(), "wg\nbr\n");
+  // A temporary target goes by its name, and is gone after.
+  commands.GetTemporary("_Half", {.width = 1, .height = 2});
+  commands.Blit(source, TargetId("_Half"), {0, 1}, {0.9f, 0});
+  commands.Blit(TargetId("_Half"), canvas);
+  commands.ReleaseTemporary("_Half");
+  commands.Blit(TargetId("_Half"), canvas);
+  Draw();
+  EXPECT_EQ(Seen(), "ww\nbb\n");
+}
+
+TEST_F(Drawing, NonsenseDrawsNothing) {
+  Canvas(4, 4);
+  const float none = std::nanf(""), vast = 3e38f;
+  auto shape = std::make_shared<Geometry>();
+  shape->positions = {{0, 0, 0}, {none, 4, 0}, {4, vast, 0}, {vast, -vast, 0}, {4, 4, 0}};
+  shape->uvs = {{{none, 0}, {0, vast}, {vast, vast}, {0, 0}, {0, 0}}};
+  shape->colors = {{none, 1, 1, 1}};
+  shape->parts.push_back({{0, 1, 2, 0, 2, 3, 0, 4, 5, -1, 0, 4, 0, 4}});
+  commands.DrawGeometry(shape, {}, nullptr, {.part = 7});
+  commands.DrawGeometry(shape, {}, nullptr);
+  commands.SetViewport({none, vast, -vast, 0});
+  Quad({0, 0, 4, 4}, {1, 1, 1, 1});
+  commands.SetViewport({-vast, -vast, vast, vast});
+  Quad({0, 0, 4, 4}, {1, 1, 1, 1});
+  commands.SetRenderTarget(TargetId("_Unknown"));
+  Quad({0, 0, 4, 4}, {1, 1, 1, 1});
+  commands.Blit(TargetId("_Unknown"), canvas);
+  Draw();
+  EXPECT_EQ(Seen(), "....\n....\n....\n....\n");
+  EXPECT_EQ(Assets::Create<RenderTarget>("vast", 1 << 30, 1 << 30).Width(), MaxTargetSide);
+}
+
+}  // namespace

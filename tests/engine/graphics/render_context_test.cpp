@@ -1,0 +1,265 @@
+#include "engine/graphics/render_context.h"
+
+#include "engine/graphics/renderer.h"
+#include "engine/graphics/sprite.h"
+#include "engine/screen.h"
+#include "support/game_fixture.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr Color32 Red{255, 0, 0}, Green{0, 255, 0}, Blue{0, 0, 255}, Black{0, 0, 0};
+
+// Eight by four units, a pixel each, seen from z = -10.
+class Scenery : public testing::Test {
+ protected:
+  Scenery() {
+    camera.orthographic = true;
+    camera.orthographicSize = 2;
+    camera.clearFlags = CameraClear::SolidColor;
+    camera.backgroundColor = {0, 0, 0, 1};
+    camera.GetTransform().localPosition = {0, 0, -10};
+    Part<Screen>().SetResolution(8, 4, true);
+  }
+  RenderTarget& Picture() {
+    if (!camera.targetTexture) camera.targetTexture = &Assets::Create<RenderTarget>("picture", 8, 4);
+    return *camera.targetTexture;
+  }
+  SpriteRenderer& Block(Color colour, Vector3 at, int size = 2) {
+    Texture& white = Assets::Create<Texture>("white", Image(size, size, {255, 255, 255}));
+    auto& block = GameObject::Create("block").AddComponent<SpriteRenderer>();
+    block.sprite = &Assets::Create<Sprite>("white", &white, Rect{0, 0, float(size), float(size)}, Vector2{0.5f, 0.5f}, 1.0f);
+    block.color = colour;
+    block.GetTransform().localPosition = at;
+    return block;
+  }
+
+  GameFixture game;
+  Camera& camera = GameObject::Create("camera").AddComponent<Camera>();
+  RenderContext& context = Part<RenderContext>();
+};
+
+class Canvas : public Drawable {
+ public:
+  bool IsSeenBy(const Camera& camera) const override { return !only || only == &camera; }
+  void Record(const Camera&, int, CommandBuffer& commands) override {
+    ++records;
+    auto shape = std::make_shared<Geometry>();
+    shape->AddQuad({{-4, -2, 0}, {-4, 2, 0}, {4, 2, 0}, {4, -2, 0}}, {}, {0, 0, 1, 1});
+    commands.DrawGeometry(shape, {}, nullptr);
+    if (callback) callback();
+  }
+  Ref<Camera> only;
+  std::function<void()> callback;
+  int records = 0;
+};
+
+TEST_F(Scenery, AFrameForTheScreenDrawsNothing) {
+  auto& canvas = GameObject::Create("ui").AddComponent<Canvas>();
+  Block({1, 0, 0, 1}, {});
+  game.Frames(3);
+  EXPECT_EQ(canvas.records, 0);
+  Picture();
+  game.Frames(3);
+  EXPECT_EQ(canvas.records, 3);
+  camera.SetEnabled(false);
+  game.Frames(1);
+  EXPECT_EQ(canvas.records, 3);
+  camera.Render();
+  EXPECT_EQ(canvas.records, 4);
+}
+
+TEST_F(Scenery, IsDrawnInOrder) {
+  auto& red = Block({1, 0, 0, 1}, {0, 0, 5});
+  auto& green = Block({0, 1, 0, 1}, {1, 0, 1});
+  camera.Render();  // onto the screen: nothing
+  Picture();
+  camera.Render();
+  EXPECT_EQ(Picture().At(2, 1), Black);
+  EXPECT_EQ(Picture().At(3, 1), Red);
+  EXPECT_EQ(Picture().At(4, 1), Green) << "the nearer one covers";
+  red.sortingOrder = 1;
+  camera.Render();
+  EXPECT_EQ(Picture().At(4, 1), Red);
+  green.sortingLayer = 1;
+  camera.Render();
+  EXPECT_EQ(Picture().At(4, 1), Green);
+
+  auto& ui = GameObject::Create("ui").AddComponent<Canvas>();
+  ui.sortingOrder = 1;
+  camera.Render();
+  EXPECT_EQ(Picture().At(3, 1), Blue) << "the user interface among the rest";
+  EXPECT_EQ(Picture().At(4, 1), Green);
+  ui.only = &GameObject::Create("other").AddComponent<Camera>();
+  camera.Render();
+  EXPECT_EQ(Picture().At(3, 1), Red);
+
+  red.Owner().SetLayer(4);
+  camera.cullingMask = ~(1u << 4);
+  camera.Render();
+  EXPECT_EQ(Picture().At(3, 1), Black);
+  green.Owner().SetActive(false);
+  camera.Render();
+  EXPECT_EQ(Picture().At(4, 1), Black);
+  GameObject::DestroyNow(&green.Owner());
+  GameObject::DestroyNow(&red.Owner());
+  camera.Render();
+}
+
+TEST_F(Scenery, OneBlockOfAPictureIsDrawnAlone) {
+  Block({1, 0, 0, 1}, {-1, 0, 0});
+  auto& ui = GameObject::Create("ui").AddComponent<Canvas>();
+  ui.sortingOrder = -1;
+  camera.scissor = Rect{2, 1, 3, 2};
+  Picture();
+  camera.Render();
+  for (int y = 0; y < 4; ++y)
+    for (int x = 0; x < 8; ++x) {
+      const bool inside = x >= 2 && x < 5 && y >= 1 && y < 3;
+      EXPECT_EQ(Picture().At(x, y), !inside ? (Color32{0, 0, 0, 0}) : x < 4 ? Red : Blue) << x << ' ' << y;
+    }
+}
+
+TEST_F(Scenery, CapturesGetThePictureThatAPlayerWouldSee) {
+  Block({1, 0, 0, 1}, {});
+  const Ref<RenderTarget> copy = &Assets::Create<RenderTarget>("copy", 4, 2);
+  int calls = 0;
+  const Callback<void(const TargetId&, CommandBuffer&)> capture = [&](const TargetId& picture, CommandBuffer& commands) {
+    ++calls;
+    commands.Blit(picture, copy, {0.5f, 0.5f}, {0.25f, 0.25f});
+  };
+  camera.captureActions.Add([](const TargetId&, CommandBuffer&) { throw std::runtime_error("oh"); });
+  camera.captureActions.Add(capture);
+  game.Frames(1);
+  EXPECT_EQ(calls, 1);
+  EXPECT_EQ(copy->At(0, 0), Black);
+  EXPECT_EQ(copy->At(1, 0), Red);
+  EXPECT_EQ(game.console.Errors().size(), 1u) << "one that fails doesn't cost the other its picture";
+  camera.captureActions.Clear();
+  game.Frames(1);
+  EXPECT_EQ(calls, 1);
+}
+
+TEST_F(Scenery, TheLogTellsWhatWouldBeDrawn) {
+  Block({1, 0, 0, 1}, {});
+  std::vector<std::string> heard;
+  context.beginCameraRendering.Add([&](RenderContext&, Camera& which) { heard.push_back("begin " + which.Name()); });
+  context.endCameraRendering.Add([&](RenderContext&, Camera&) { heard.push_back("end"); });
+  context.device.recording = true;
+  game.Frames(1);
+  EXPECT_EQ(heard, (std::vector<std::string>{"begin camera", "end"}));
+  using Kind = commands::Notice::Kind;
+  std::vector<Kind> notices;
+  int draws = 0;
+  for (const Command& command : context.device.TakeLog()) {
+    if (const auto* notice = std::get_if<commands::Notice>(&command)) notices.push_back(notice->kind);
+    draws += std::holds_alternative<commands::Draw>(command);
+  }
+  EXPECT_EQ(notices, (std::vector<Kind>{Kind::BeginContext, Kind::BeginCamera, Kind::SetupCamera, Kind::DrawRenderers,
+                                        Kind::EndCamera, Kind::EndContext}));
+  EXPECT_EQ(draws, 1);
+  EXPECT_TRUE(context.device.TakeLog().empty());
+}
+
+TEST_F(Scenery, APipelineTakesOver) {
+  struct Pipeline : RenderPipeline {
+    void Render(RenderContext& context, const std::vector<Ref<Camera>>& cameras) override {
+      for (const auto& camera : cameras) {
+        names += camera->Name();
+        context.SetupCamera(*camera);
+        CommandBuffer commands;
+        commands.SetRenderTarget(TargetId::CameraTarget());
+        commands.ClearRenderTarget(ClearAll, {0, 1, 0, 1});
+        context.Execute(commands);
+        CullResults seen = context.Cull(*camera);
+        context.DrawRenderers(seen, {.passes = {"Forward"}});
+        context.DrawRenderers(seen, {.lastQueue = 2500});
+      }
+    }
+    std::string names;
+  };
+  const auto pipeline = std::make_shared<Pipeline>();
+  context.pipeline = pipeline;
+  auto& block = Block({1, 0, 0, 1}, {});
+  Shader& glow = Assets::Create<Shader>("glow", std::vector<std::string>{"Glow"});
+  block.SetSharedMaterial(&Assets::Create<Material>("glow", &glow));
+  auto& first = GameObject::Create("first").AddComponent<Camera>();
+  first.depth = -1;
+  Picture();
+  game.Frames(1);
+  EXPECT_EQ(pipeline->names, "firstcamera");
+  EXPECT_EQ(Picture().At(4, 2), Green) << "its shader takes no part, its queue comes later";
+  glow.passes = {"Glow", "Forward"};
+  camera.Render();
+  EXPECT_EQ(pipeline->names, "firstcameracamera");
+  EXPECT_EQ(Picture().At(4, 2), Red);
+}
+
+TEST_F(Scenery, SurvivesWhatItsCallbacksDo) {
+  auto& ui = GameObject::Create("ui").AddComponent<Canvas>();
+  const Ref<SpriteRenderer> block = &Block({1, 0, 0, 1}, {});
+  Picture();
+  ui.sortingOrder = -1;
+  ui.callback = [&] {
+    camera.Render();  // in a circle
+    GameObject::DestroyNow(&block->Owner());
+  };
+  camera.Render();
+  EXPECT_EQ(game.console.Count("is being rendered already"), 1);
+  EXPECT_FALSE(block);
+  ui.callback = [&] { GameObject::DestroyNow(&camera.Owner()); };
+  game.Frames(2);
+  EXPECT_TRUE(context.Cameras().empty());
+}
+
+TEST_F(Scenery, LinesAndMeshesStandWhereTheirObjectsAre) {
+  Picture();
+  auto& line = GameObject::Create("line").AddComponent<LineRenderer>();
+  line.points = {{-4, 0.5f, 0}, {0, 0.5f, 0}};
+  line.startColor = line.endColor = {1, 0, 0, 1};
+  Geometry shape;
+  shape.AddQuad({{0, 0, 0}, {0, 1, 0}, {1, 1, 0}, {1, 0, 0}}, {}, {0, 1, 0, 1});
+  auto& parent = GameObject::Create("parent");
+  parent.GetTransform().localPosition = {1, 0, 0};
+  parent.GetTransform().localScale = {2, 2, 2};
+  auto& square = GameObject::Create("square", &parent.GetTransform());
+  square.GetTransform().SetLocalEulerAngles({0, 0, -90});
+  square.AddComponent<MeshFilter>().mesh = &Assets::Create<Mesh>("square", shape);
+  auto& renderer = square.AddComponent<MeshRenderer>();
+  camera.Render();
+  EXPECT_EQ(Picture().At(0, 2), Red);
+  EXPECT_EQ(Picture().At(3, 2), Red);
+  EXPECT_EQ(Picture().At(4, 2), Black);
+  EXPECT_EQ(Picture().At(3, 1), Black);
+  EXPECT_EQ(Picture().At(5, 0), Green);
+  EXPECT_EQ(Picture().At(6, 1), Green);
+  EXPECT_EQ(Picture().At(5, 2), Black);
+
+  PropertyBlock values;
+  values.SetColor("_Color", {0, 0, 1, 1});
+  renderer.SetPropertyBlock(values);
+  camera.Render();
+  EXPECT_EQ(Picture().At(5, 0), Black) << "green times blue";
+}
+
+TEST_F(Scenery, ARenderersOwnMaterialGoesWithIt) {
+  Material& shared = Assets::Create<Material>("shared");
+  auto& one = Block({1, 1, 1, 1}, {});
+  auto& other = Block({1, 1, 1, 1}, {});
+  one.SetSharedMaterial(&shared);
+  other.SetSharedMaterial(&shared);
+  const Ref<Material> own = one.GetMaterial();
+  EXPECT_NE(own, &shared);
+  EXPECT_EQ(one.GetMaterial(), own.Get());
+  own->SetColor("_Color", {1, 0, 0, 1});
+  EXPECT_FALSE(shared.properties.Has("_Color"));
+  EXPECT_EQ(other.SharedMaterial(), &shared);
+
+  auto& clone = GameObject::Instantiate(one.Owner());
+  GameObject::DestroyNow(&one.Owner());
+  EXPECT_TRUE(own) << "the clone still draws with it";
+  EXPECT_EQ(clone.GetComponent<SpriteRenderer>()->SharedMaterial(), own.Get());
+}
+
+}  // namespace

@@ -1,3 +1,4 @@
+#include "engine/graphics/sprite.h"
 #include "engine/prefab_text.h"
 
 #include "engine/asset_bundle.h"

@@ -1,5 +1,6 @@
 #include "engine/asset.h"
 #include "engine/game_object.h"
+#include "engine/graphics/texture.h"
 #include "platform_sdk/bindings.h"
 #include "platform_sdk/host/mini_game_adapters.h"
 

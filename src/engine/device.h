@@ -33,6 +33,7 @@ struct Device {
   Reachability reachability = Reachability::LocalArea;
   float batteryLevel = -1;  // from 0 to 1; -1 = it has none
   bool isCharging = false;
+  bool supportsAstc = false;  // textures that stay compressed in the graphics memory
   // Asked each time: networks come and go.
   std::function<std::vector<NetworkAddress>()> networkAddresses = SystemNetworkAddresses;
 

@@ -31,7 +31,7 @@ void ConnectServices() {
     const auto& urls = update::DriverConfig::urlList;
     return urls ? urls->updateUrl : std::string();
   };
-  net::HttpRequest::resourceUrl = &resources::ResCtrl::GetResUrl;
+  net::HttpRequest::resourceUrl() = &resources::ResCtrl::GetResUrl;
   resources::ResCtrl::protoDataSource = [] {
     const auto& bytes = PBFileManager::Instance().GetBytes();
     return bytes ? std::make_shared<lua::ByteArray>(lua::ByteArray{*bytes}) : nullptr;

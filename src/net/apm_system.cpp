@@ -110,7 +110,7 @@ void ApmSystem::SendLogFile(const std::string& path) {
 
 // Never inside the logging call: that may be anywhere, on any thread.
 void ApmSystem::SendLog(const std::string& message, core::LogLevel level) {
-  if (engine::Player::Exists()) engine::Player::Current().Post([=] { Instance().Forward({message, level}); });
+  engine::Player::Post([=] { Instance().Forward({message, level}); });
 }
 
 void ApmSystem::Forward(SendLogData log) {

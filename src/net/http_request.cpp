@@ -51,6 +51,8 @@ Pairs PairOnce(const std::optional<HttpRequest::Texts>& keys, const std::optiona
 void HttpRequest::SetRequestCacheState(bool on) { engine::Part<HttpRequest>()._requestCache = on; }
 void HttpRequest::SetTextureCacheState(bool on) { engine::Part<HttpRequest>()._textureCache = on; }
 
+HttpRequest::ResourceUrl& HttpRequest::resourceUrl() { return engine::Part<HttpRequest>()._resourceUrl; }
+
 RoutineHandle HttpRequest::GetEx(Path url, TextFinished onRequestFinished, const std::optional<Texts>& args) {
   return Start(Download{.url = url,
                         .ignoreEscapeUri = args && !args->empty() && args->front() == "1",
@@ -121,7 +123,7 @@ RoutineHandle HttpRequest::GetTexture(Path url, engine::Callback<void(engine::Te
 }
 
 RoutineHandle HttpRequest::GetData(Path path, BytesFinished onRequestFinished) {
-  return GetDataByUrl(resourceUrl(path), std::move(onRequestFinished));
+  return GetDataByUrl(resourceUrl()(path), std::move(onRequestFinished));
 }
 
 RoutineHandle HttpRequest::GetDataByUrl(Path url, BytesFinished onRequestFinished) {

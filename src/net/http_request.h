@@ -52,10 +52,12 @@ class HttpRequest {
   static void SetTextureCacheState(bool on);
 
   // The address of a resource on the content server; whoever knows the version lists sets it.
-  inline static engine::Callback<std::string(const std::string& path)> resourceUrl;
+  using ResourceUrl = engine::Callback<std::string(const std::string& path)>;
+  static ResourceUrl& resourceUrl();
 
  private:
   bool _requestCache = false, _textureCache = true;
+  ResourceUrl _resourceUrl;
 };
 
 }  // namespace net

@@ -22,11 +22,16 @@ constexpr Kind downloader{"SimpleDownloader", "download", "Download"}, uploader{
 struct Chances {
   Kind kind;
   std::string url;
-  std::function<TransferRequest(int number)> make;  // may throw
   float (engine::HttpRequest::*progress)() const;
   TransferFinished onFinished;
   TransferProgress onProgress;
   TransferLimits limits;
+  std::function<TransferRequest(int number)> make;  // may throw
+
+  template <class Transfer>
+  Chances(Kind k, float (engine::HttpRequest::*p)() const, Transfer& transfer)
+      : kind(k), url(transfer.url), progress(p), onFinished(std::move(transfer.onFinished)), onProgress(std::move(transfer.onProgress)),
+        limits(transfer.limits) {}
 
   template <class Callback, class... A>
   void Call(const char* name, const Callback& callback, const A&... arguments) const {
@@ -51,7 +56,7 @@ engine::Routine Try(Chances chances) {
     try {
       request = chances.make(number);
     } catch (const std::exception& failure) {
-      BaseLogger::Error("{0} exception during request creation ({1}): {2}", chances.kind.className, chances.url, failure);
+      BaseLogger::Error("{0} exception during request creation ({1}): {2}", kind.className, chances.url, failure);
     }
     if (request) {
       request->Send();
@@ -77,15 +82,16 @@ engine::Routine Try(Chances chances) {
     if (request) request->Dispose();
     if (isLast) co_return;
     BaseLogger::Info("{0} wait begin", kind.noun);
-    co_await engine::Seconds{chances.limits.RETRY_WAITTIME};
+    co_await engine::RealSeconds{chances.limits.RETRY_WAITTIME};
     BaseLogger::Info("{0} wait end", kind.noun);
   }
 }
 
 }  // namespace
 
-engine::Routine Run(Download download) {
-  const auto make = [download](int number) {
+engine::Routine Run(Download given) {
+  Chances chances(downloader, &engine::HttpRequest::Progress, given);
+  chances.make = [download = std::move(given)](int number) {
     std::string url = download.ignoreEscapeUri ? download.url : EscapeUri(download.url);
     if (download.hasNewAddress) url += "?v=" + GetRandomVerStr();
     BaseLogger::Info("[{0}]: begin download ({1})", number, url);
@@ -101,18 +107,18 @@ engine::Routine Run(Download download) {
     }
     return std::make_shared<engine::HttpRequest>(std::move(options));
   };
-  return Try({downloader, download.url, make, &engine::HttpRequest::Progress, std::move(download.onFinished),
-              std::move(download.onProgress), download.limits});
+  return Try(std::move(chances));
 }
 
-engine::Routine Run(Upload upload) {
+engine::Routine Run(Upload given) {
   static constexpr const char* names[] = {"PUT", "POST_FORM", "POST_JSON"};
-  const char* const name = uint32_t(upload.method) < std::size(names) ? names[uint32_t(upload.method)] : nullptr;
+  const char* const name = uint32_t(given.method) < std::size(names) ? names[uint32_t(given.method)] : nullptr;
+  Chances chances(uploader, &engine::HttpRequest::UploadProgress, given);
   if (!name) {
-    BaseLogger::Error("Unknown upload method: {0}", int32_t(upload.method));
-    upload.limits.MAX_RETRYTIME = 1;
+    BaseLogger::Error("Unknown upload method: {0}", int32_t(given.method));
+    chances.limits.MAX_RETRYTIME = 1;
   }
-  const auto make = [upload, name](int number) -> TransferRequest {
+  chances.make = [upload = std::move(given), name](int number) -> TransferRequest {
     if (!name) return nullptr;
     engine::HttpOptions options{.url = EscapeUri(upload.url), .method = engine::HttpMethod::Post, .headers = upload.headers};
     BaseLogger::Info("[{0}]: begin upload ({1}) - Method: {2}", number, options.url, name);
@@ -132,8 +138,7 @@ engine::Routine Run(Upload upload) {
     }
     return std::make_shared<engine::HttpRequest>(std::move(options));
   };
-  return Try({uploader, upload.url, make, &engine::HttpRequest::UploadProgress, std::move(upload.onFinished),
-              std::move(upload.onProgress), upload.limits});
+  return Try(std::move(chances));
 }
 
 std::string GetRandomVerStr() {

@@ -55,7 +55,7 @@ TEST(ScriptHttp, GetsBytesAndTextures) {
   game.server.Put("res/a.ab", "a\0b"s);
   game.server.Put("red.png", engine::EncodePng(engine::Image(3, 2, {255, 0, 0})));
   game.server.Put("no.png", "no picture");
-  net::HttpRequest::resourceUrl = [&](const std::string& path) { return game.server.Url("res/" + path); };
+  net::HttpRequest::resourceUrl() = [&](const std::string& path) { return game.server.Url("res/" + path); };
   const struct { const char* call; const char* heard; } cases[] = {
       {"Http.GetData('a.ab', function(b) hear(#b) end)", "3"},
       {"Http.GetDataByUrl(base .. 'lost', function(b) hear(#b) end)", "0"},
@@ -73,7 +73,6 @@ TEST(ScriptHttp, GetsBytesAndTextures) {
     EXPECT_EQ(game.Hear(1), heard);
   }
   EXPECT_EQ(game.server.Requests("res/a.ab").front().Header("Cache-Control"), "");
-  net::HttpRequest::resourceUrl = {};
 }
 
 TEST(ScriptHttp, StreamsTheAnswerToJson) {

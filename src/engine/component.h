@@ -29,6 +29,9 @@ class Component : public Object {
   virtual void OnDisable() {}
   virtual void OnDestroy() {}
 
+  // Fields were written by name: by a prefab, a copy, a clip.
+  virtual void OnFieldsChanged() {}
+
   virtual void OnLowMemory() {}
   virtual void OnFocus(bool) {}
   virtual void OnPause(bool) {}

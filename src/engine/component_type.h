@@ -41,13 +41,20 @@ struct ComponentType {
             (Overrides(&T::OnLateFrame) ? HookLateFrame : 0u),
         [] { return std::unique_ptr<Component>(std::make_unique<T>()); },
         [](const Component& from, Component& to, const CopyMap& map) {
-          if constexpr (fields::Listed<T>) fields::Copy(static_cast<const T&>(from), static_cast<T&>(to), map);
+          if constexpr (fields::Listed<T>) {
+            Ready(static_cast<const T&>(from));
+            fields::Copy(static_cast<const T&>(from), static_cast<T&>(to), map);
+            to.OnFieldsChanged();
+          }
         },
         [](Component& to, const Json& from, RefCodec& refs) {
-          if constexpr (fields::Listed<T>) fields::Load(static_cast<T&>(to), from, refs);
+          if constexpr (fields::Listed<T>) {
+            fields::Load(static_cast<T&>(to), from, refs);
+            to.OnFieldsChanged();
+          }
         },
         [](const Component& from, JsonAllocator& allocator, RefCodec& refs) {
-          if constexpr (fields::Listed<T>) return fields::Save(static_cast<const T&>(from), allocator, refs);
+          if constexpr (fields::Listed<T>) return fields::Save(Ready(static_cast<const T&>(from)), allocator, refs);
           else return Json(rapidjson::kObjectType);
         },
         [](Component& component, std::string_view path) { return fields::Find(static_cast<T&>(component), path); }};
@@ -55,6 +62,12 @@ struct ComponentType {
   }
 
  private:
+  // Few classes keep a value elsewhere than in the listed field.
+  template <class T>
+  static const T& Ready(const T& component) {
+    if constexpr (requires { component.BeforeFieldsAreRead(); }) component.BeforeFieldsAreRead();
+    return component;
+  }
   static inline size_t count = 0;
   template <class C> static constexpr bool Overrides(void (C::*)()) { return !std::is_same_v<C, Component>; }
   static void Name(ComponentType& type, std::string name);

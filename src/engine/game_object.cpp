@@ -78,6 +78,7 @@ void GameObject::ReplaceTransform(Transform& next) {
   next._children = std::move(old._children);
   _transform = &next;
   for (const auto& child : next._children) child->_transform->_parent = &next;
+  next.OnReplaced();
 }
 
 void GameObject::Awaken(Component& component) {

@@ -69,6 +69,7 @@ void Transform::SetParent(Transform* parent, bool worldPositionStays) {
     localScale = Unscale(scale, parent ? parent->LossyScale() : Vector3{1, 1, 1});
   }
   Owner().RefreshActivity();
+  OnParentChanged();
 }
 
 Transform& Transform::Root() {

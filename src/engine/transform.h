@@ -55,8 +55,12 @@ class Transform : public Component {
   Transform* Find(std::string_view path, bool includeInactive = true) const;
 
  protected:
-  // For kinds whose place depends on the parent.
+  // For kinds whose place depends on the parent. Inside `ChangeParent` the object stands nowhere: what runs code of
+  // others waits for `OnParentChanged`.
   virtual void ChangeParent(Transform* parent) { _parent = parent; }
+  virtual void OnParentChanged() {}
+  // It took the place of another transform: the local position holds, what follows from the parent is worked out.
+  virtual void OnReplaced() {}
 
  private:
   friend class GameObject;

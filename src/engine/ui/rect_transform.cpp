@@ -1,72 +1,129 @@
 #include "engine/ui/rect_transform.h"
 
+#include "engine/console.h"
 #include "engine/game_object.h"
 #include "engine/graphics/camera.h"
+#include "engine/ui/ui_component.h"
 
 namespace engine {
 
 static Vector2 Multiply(Vector2 a, Vector2 b) { return {a.x * b.x, a.y * b.y}; }
-
-Rect RectTransform::ParentRect() const {
-  const auto* parent = dynamic_cast<const RectTransform*>(Parent());
-  return parent ? parent->LocalRect() : Rect();
+static RectTransform* AsRect(Transform* transform) { return transform ? ComponentCast<RectTransform>(transform) : nullptr; }
+static Rect RectOf(Transform* transform) {
+  const RectTransform* rect = AsRect(transform);
+  return rect ? rect->LocalRect() : Rect();
 }
 
-Rect RectTransform::RectIn(const Rect& parent) const {
-  const Vector2 size = Multiply({parent.width, parent.height}, _anchorMax - _anchorMin) + _sizeDelta;
-  return {-_pivot.x * size.x, -_pivot.y * size.y, size.x, size.y};
-}
-
-Rect RectTransform::LocalRect() const { return RectIn(ParentRect()); }
+RectTransform* UiComponent::GetRect() const { return AsRect(&GetTransform()); }
 
 Vector2 RectTransform::AnchorIn(const Rect& parent) const {
   const Vector2 share = _anchorMin + Multiply(_anchorMax - _anchorMin, _pivot);
   return {parent.x + parent.width * share.x, parent.y + parent.height * share.y};
 }
 
-Vector2 RectTransform::PlaceIn(const Rect& parent) const {
-  const Vector2 anchor = AnchorIn(parent), here{localPosition.x, localPosition.y};
-  return here == anchor + _anchoredPosition ? _anchoredPosition : here - anchor;
+Vector2 RectTransform::AnchoredPosition() const {
+  const Vector2 here{localPosition.x, localPosition.y};
+  return here == _anchor + _place ? _place : here - _anchor;
 }
 
-void RectTransform::SetPlaceIn(const Rect& parent, Vector2 place) {
-  _anchoredPosition = place;
-  const Vector2 here = AnchorIn(parent) + place;
-  localPosition.x = here.x;
-  localPosition.y = here.y;
+Vector3 RectTransform::AnchoredPosition3D() const {
+  const Vector2 place = AnchoredPosition();
+  return {place.x, place.y, localPosition.z};
 }
 
-Vector2 RectTransform::AnchoredPosition() const { return PlaceIn(ParentRect()); }
-void RectTransform::SetAnchoredPosition(Vector2 place) { SetPlaceIn(ParentRect(), place); }
+void RectTransform::SetAnchoredPosition(Vector2 place) {
+  Changed changed;
+  Place(place, changed);
+  Tell(changed);
+}
+
+void RectTransform::SetAnchoredPosition3D(Vector3 place) {
+  localPosition.z = place.z;
+  SetAnchoredPosition({place.x, place.y});
+}
+
+void RectTransform::Place(Vector2 place, Changed& changed) {
+  const Rect parent = RectOf(Parent());
+  _anchor = AnchorIn(parent);
+  _place = place;
+  const Vector2 here = _anchor + place;
+  localPosition = {here.x, here.y, localPosition.z};
+  UpdateRect(parent, changed);
+}
+
+void RectTransform::UpdateRect(const Rect& parent, Changed& changed) {
+  const Vector2 size = Multiply({parent.width, parent.height}, _anchorMax - _anchorMin) + _sizeDelta;
+  const Rect rect{-_pivot.x * size.x, -_pivot.y * size.y, size.x, size.y};
+  if (rect == _rect) return;
+  _rect = rect;
+  changed.push_back(this);
+  for (int i = 0; i < ChildCount(); ++i)
+    if (RectTransform* child = AsRect(GetChild(i))) child->Place(child->AnchoredPosition(), changed);
+}
+
+// The whole tree is in place before the first component hears of it.
+void RectTransform::Tell(const Changed& changed) {
+  if (changed.empty() || !changed.front()->Owner().ActiveInHierarchy()) return;
+  std::vector<Ref<UiComponent>> listeners;
+  for (const RectTransform* rect : changed)
+    for (UiComponent* component : rect->Owner().GetComponents<UiComponent>()) listeners.push_back(component);
+  for (const auto& listener : listeners)
+    if (listener && listener->IsActiveAndEnabled()) Console::Guard([&] { listener->OnRectChanged(); });
+}
+
+void RectTransform::TellHierarchyChanged() {
+  if (!Owner().ActiveInHierarchy()) return;
+  std::vector<Ref<UiComponent>> listeners;
+  for (UiComponent* component : Owner().GetComponentsInChildren<UiComponent>()) listeners.push_back(component);
+  for (const auto& listener : listeners)
+    if (listener && listener->IsActiveAndEnabled()) Console::Guard([&] { listener->OnHierarchyChanged(); });
+}
 
 template <class F>
 void RectTransform::Change(F change) {
   const Vector2 place = AnchoredPosition();
-  const Rect before = LocalRect();
   change();
   SetAnchoredPosition(place);
-  MoveChildren(before);
-}
-
-void RectTransform::MoveChildren(const Rect& before) {
-  const Rect now = LocalRect();
-  if (now == before) return;
-  for (int i = 0; i < ChildCount(); ++i) {
-    auto* child = dynamic_cast<RectTransform*>(GetChild(i));
-    if (!child) continue;
-    child->SetPlaceIn(now, child->PlaceIn(before));
-    child->MoveChildren(child->RectIn(before));
-  }
 }
 
 void RectTransform::ChangeParent(Transform* parent) {
-  Change([&] { Transform::ChangeParent(parent); });
+  const Vector2 place = AnchoredPosition();
+  Transform::ChangeParent(parent);
+  Changed unheard;
+  Place(place, unheard);
 }
+
+void RectTransform::OnParentChanged() {
+  // Perhaps of another size, too.
+  Changed all;
+  Owner().Visit([&](const GameObject& object) {
+    if (RectTransform* rect = AsRect(&object.GetTransform())) all.push_back(rect);
+  });
+  Tell(all);
+  TellHierarchyChanged();
+}
+
+void RectTransform::OnReplaced() {
+  const Rect parent = RectOf(Parent());
+  _anchor = AnchorIn(parent);
+  Changed unheard;
+  UpdateRect(parent, unheard);
+}
+
+void RectTransform::BeforeFieldsAreRead() const { _anchoredPosition = AnchoredPosition3D(); }
+void RectTransform::OnFieldsChanged() { SetAnchoredPosition3D(_anchoredPosition); }
 
 void RectTransform::SetAnchorMin(Vector2 share) { Change([&] { _anchorMin = share; }); }
 void RectTransform::SetAnchorMax(Vector2 share) { Change([&] { _anchorMax = share; }); }
 void RectTransform::SetPivot(Vector2 share) { Change([&] { _pivot = share; }); }
 void RectTransform::SetSizeDelta(Vector2 size) { Change([&] { _sizeDelta = size; }); }
+
+void RectTransform::SetSize(Axis axis, float size) {
+  const Rect parent = RectOf(Parent());
+  const Vector2 span = Multiply({parent.width, parent.height}, _anchorMax - _anchorMin);
+  if (axis == Axis::Horizontal) SetSizeDelta({size - span.x, _sizeDelta.y});
+  else SetSizeDelta({_sizeDelta.x, size - span.y});
+}
 
 Vector2 RectTransform::OffsetMin() const { return AnchoredPosition() - Multiply(_sizeDelta, _pivot); }
 Vector2 RectTransform::OffsetMax() const { return OffsetMin() + _sizeDelta; }
@@ -83,6 +140,12 @@ void RectTransform::SetOffsetMax(Vector2 offset) {
   SetAnchoredPosition(low + Multiply(_sizeDelta, _pivot));
 }
 
+std::array<Vector3, 4> RectTransform::WorldCorners() const {
+  const float right = _rect.x + _rect.width, top = _rect.y + _rect.height;
+  return {TransformPoint({_rect.x, _rect.y, 0}), TransformPoint({_rect.x, top, 0}), TransformPoint({right, top, 0}),
+          TransformPoint({right, _rect.y, 0})};
+}
+
 std::optional<Vector2> RectTransform::ScreenPointToLocal(Vector2 screenPoint, const Camera* camera) const {
   // Without a camera the view starts in front of all that is drawn at the usual depths.
   const Ray ray = camera ? camera->ScreenPointToRay(screenPoint) : Ray{{screenPoint.x, screenPoint.y, -100}, {0, 0, 1}};
@@ -92,6 +155,11 @@ std::optional<Vector2> RectTransform::ScreenPointToLocal(Vector2 screenPoint, co
   if (std::abs(slope) < 1e-6f || height / slope <= 0) return std::nullopt;
   const Vector3 local = InverseTransformPoint(ray.origin + ray.direction * (height / slope));
   return Vector2{local.x, local.y};
+}
+
+bool RectTransform::ContainsScreenPoint(Vector2 screenPoint, const Camera* camera) const {
+  const auto local = ScreenPointToLocal(screenPoint, camera);
+  return local && _rect.Contains(*local);
 }
 
 }  // namespace engine

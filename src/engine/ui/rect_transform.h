@@ -2,18 +2,24 @@
 // with it. Added to a game object, it takes the place of the plain transform.
 #pragma once
 
+#include <array>
 #include <optional>
+#include <vector>
 
 #include "engine/transform.h"
 
 namespace engine {
 
 class Camera;
+enum class Axis { Horizontal, Vertical };
 
 class RectTransform : public Transform {
  public:
+  // The place is kept as seen from the anchors; the local position follows from it.
   static void Fields(auto& f) {
-    Transform::Fields(f);
+    f("anchoredPosition", &RectTransform::_anchoredPosition);
+    f("rotation", &RectTransform::localRotation);
+    f("scale", &RectTransform::localScale);
     f("anchorMin", &RectTransform::_anchorMin);
     f("anchorMax", &RectTransform::_anchorMax);
     f("pivot", &RectTransform::_pivot);
@@ -31,9 +37,13 @@ class RectTransform : public Transform {
   // By how much the size exceeds the distance of the anchors.
   Vector2 SizeDelta() const { return _sizeDelta; }
   void SetSizeDelta(Vector2 size);
+  // The whole size along one axis, whatever the anchors are.
+  void SetSize(Axis axis, float size);
   // The pivot's place, seen from the anchors.
   Vector2 AnchoredPosition() const;
   void SetAnchoredPosition(Vector2 place);
+  Vector3 AnchoredPosition3D() const;
+  void SetAnchoredPosition3D(Vector3 place);
   // The corners' places, each seen from its anchor.
   Vector2 OffsetMin() const;
   Vector2 OffsetMax() const;
@@ -41,26 +51,41 @@ class RectTransform : public Transform {
   void SetOffsetMax(Vector2 offset);
 
   // In local coordinates, so with the pivot at 0.
-  Rect LocalRect() const;
+  const Rect& LocalRect() const { return _rect; }
+  // Lower left, upper left, upper right, lower right.
+  std::array<Vector3, 4> WorldCorners() const;
 
   // What a camera sees at a point of the screen, on the plane of this rectangle, in local coordinates; none when it looks
   // past the plane. Without a camera the screen lies in the world, a unit a pixel.
   std::optional<Vector2> ScreenPointToLocal(Vector2 screenPoint, const Camera* camera) const;
+  bool ContainsScreenPoint(Vector2 screenPoint, const Camera* camera) const;
+
+  // The components on it and below it hear that what stands above them is another.
+  void TellHierarchyChanged();
+
+  void BeforeFieldsAreRead() const;
+  void OnFieldsChanged() override;
 
  private:
+  using Changed = std::vector<RectTransform*>;
+
   void ChangeParent(Transform* parent) override;
-  // What hangs on this rectangle moves along.
+  void OnParentChanged() override;
+  void OnReplaced() override;
   template <class F> void Change(F change);
-  void MoveChildren(const Rect& before);
-  Rect RectIn(const Rect& parent) const;
-  Rect ParentRect() const;
   Vector2 AnchorIn(const Rect& parent) const;
-  Vector2 PlaceIn(const Rect& parent) const;
-  void SetPlaceIn(const Rect& parent, Vector2 place);
+  // Puts the pivot there; what hangs on this rectangle moves along.
+  void Place(Vector2 place, Changed& changed);
+  void UpdateRect(const Rect& parent, Changed& changed);
+  static void Tell(const Changed& changed);
 
   Vector2 _anchorMin{0.5f, 0.5f}, _anchorMax{0.5f, 0.5f}, _pivot{0.5f, 0.5f}, _sizeDelta{100, 100};
-  // As it was set, free of rounding; holds as long as `localPosition` agrees with it.
-  Vector2 _anchoredPosition;
+  mutable Vector3 _anchoredPosition;  // only for those who go by the field list
+  // As it was set, free of rounding. It holds as long as the local position, which anybody may write, agrees with it.
+  Vector2 _place;
+  // What follows from the parent.
+  Vector2 _anchor;
+  Rect _rect{-50, -50, 100, 100};
 };
 
 }  // namespace engine

@@ -3,6 +3,7 @@
 #include "engine/asset_bundle.h"
 #include "engine/bundle_writer.h"
 #include "engine/graphics/camera.h"
+#include "engine/ui/ui_component.h"
 #include "support/game_fixture.h"
 
 using namespace engine;
@@ -84,6 +85,46 @@ TEST(RectTransform, KeepsItsPlaceFromAPrefabToTheCopy) {
   EXPECT_EQ(copy.AnchoredPosition(), (Vector2{10, -20}));
   EXPECT_EQ(copy.Position(), (Vector3{-490, 230, 0}));
   EXPECT_EQ(dynamic_cast<const RectTransform&>(*copy.GetChild(0)).LocalRect(), (Rect{-50, -50, 100, 100}));
+}
+
+TEST(RectTransform, KeepsItsPlaceFromTheAnchorsInACopyOfALivingOne) {
+  GameFixture game;
+  auto& screen = Make("screen");
+  screen.SetSizeDelta({1000, 500});
+  auto& panel = Make("panel", &screen);
+  panel.SetAnchorMin({1, 1});
+  panel.SetAnchorMax({1, 1});
+  panel.SetAnchoredPosition3D({-10, -20, 3});
+  panel.localPosition.x -= 5;  // anybody may
+  Fill(Make("label", &panel));
+  auto& other = Make("other screen");
+  other.SetSizeDelta({200, 100});
+  const auto& copy = dynamic_cast<RectTransform&>(GameObject::Instantiate(panel.Owner(), &other).GetTransform());
+  EXPECT_EQ(copy.AnchoredPosition3D(), (Vector3{-15, -20, 3}));
+  EXPECT_EQ(copy.localPosition, (Vector3{85, 30, 3}));
+  EXPECT_EQ(dynamic_cast<const RectTransform&>(*copy.GetChild(0)).LocalRect(), (Rect{-50, -50, 100, 100}));
+}
+
+TEST(RectTransform, TellsItsComponentsOfAnotherSizeOrParent) {
+  struct Listener : UiComponent {
+    int rects = 0, hierarchies = 0;
+    void OnRectChanged() override { ++rects; }
+    void OnHierarchyChanged() override { ++hierarchies; }
+  };
+  GameFixture game;
+  auto &screen = Make("screen"), &panel = Make("panel", &screen), &fixed = Make("fixed", &panel);
+  Fill(panel);
+  auto &inPanel = panel.Owner().AddComponent<Listener>(), &inFixed = fixed.Owner().AddComponent<Listener>();
+  screen.SetSizeDelta({300, 100});
+  panel.SetAnchoredPosition({1, 1});
+  EXPECT_EQ(inPanel.rects, 1);
+  EXPECT_EQ(inFixed.rects, 0);
+  panel.SetSize(Axis::Vertical, 50);
+  EXPECT_EQ(inPanel.rects, 2);
+  EXPECT_EQ(panel.SizeDelta(), (Vector2{0, -50}));
+  panel.SetParent(nullptr);
+  EXPECT_EQ(inFixed.hierarchies, 1);
+  EXPECT_EQ(inPanel.hierarchies, 1);
 }
 
 TEST(RectTransform, IsFoundUnderAPointOfTheScreen) {

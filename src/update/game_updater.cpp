@@ -52,7 +52,8 @@ std::shared_ptr<SWDownloadFile> GameUpdater::UpdateFile(const std::string& path,
   const bool isKnown = GetResDownloadInfo(path, url, md5);
   // Without a destination the download reports that it can't write.
   const std::string file = MayWrite(path, isKnown) ? core::PathUtils::GetPDResRealFilePath(path) : "";
-  auto download = std::make_shared<SWDownloadFile>(url, md5, file, supportBreakPointResume);
+  const int64_t size = std::max(GameVersionMgr::Instance().GetServerResByte(path), 0);
+  auto download = std::make_shared<SWDownloadFile>(url, md5, file, supportBreakPointResume, size);
   download->Start([=](int32_t result, const std::string& server) {
     const auto report = [](int32_t code, const std::string& message) { simLogRespond(code, message); };
     if (result == SWDownloadFile::Saved) {

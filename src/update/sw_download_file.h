@@ -1,19 +1,37 @@
-// Downloads one file on a thread of its own: into a temporary neighbour first, then, when the MD5 is right, over the
-// old file. What an interrupted download has brought is kept and gone on from. The owner calls `Update` now and then,
-// which is where the result arrives.
+// Downloads one file on a thread of its own: into a temporary neighbour first, then, when the MD5 is right, over the old
+// file. What an interrupted download has brought is kept and gone on from. The owner calls `Update` once a frame, which is
+// where the result arrives.
+//
+//   SWDownloadFile download(url, md5, file, true, size);
+//   download.Start([](int32_t result, const std::string&) { ... });
+//
+// Two for the same file share one transfer. Main thread only.
 #pragma once
 
 #include <atomic>
 #include <cstdint>
-#include <mutex>
-#include <optional>
+#include <memory>
 #include <string>
-#include <thread>
 
 #include "engine/callback.h"
-#include "engine/web/http.h"
 
 namespace update {
+
+class SWDownloader;
+
+struct DownloadOrder {
+  std::string url;
+  std::string md5;  // empty: any content is good
+  std::string path;
+  bool isResumed = false;  // keeps what came of a download that broke off, and goes on from there
+  int64_t size = 0;        // 0 = unknown
+};
+
+// What one who wants a file asks of its transfer.
+struct DownloadWishes {
+  std::atomic<int32_t> state{0};      // 0 run, 1 pause, 2 stop
+  std::atomic<int32_t> pauseTime{0};  // milliseconds after each buffer, which slow it down
+};
 
 class SWDownloadFile {
  public:
@@ -21,36 +39,34 @@ class SWDownloadFile {
   // `drInfo`: what the server has told of itself, for reports.
   using FileSaved = engine::Callback<void(int32_t result, const std::string& drInfo)>;
 
-  static constexpr int Attempts = 3;
-  inline static std::atomic<int> retryWaitMilliseconds{4000};
+  SWDownloadFile(std::string url, std::string fileMD5, std::string filePath, bool isBreakPointResume, int64_t fileSize = 0);
+  ~SWDownloadFile() { Cancel(); }
+  SWDownloadFile(const SWDownloadFile&) = delete;
 
-  // No MD5: any content is good.
-  SWDownloadFile(std::string url, std::string md5, std::string filePath, bool isBreakPointResume);
-  // Ends the download, which then reports nothing.
-  ~SWDownloadFile();
-
+  // Once.
   void Start(FileSaved saved);
-  // Main thread. Reports the result when there is one, and tells how many bytes have come so far.
+  // Reports the result when there is one, and tells how many bytes have come so far. The callback may drop this object.
   int64_t Update();
+  int64_t GetDownloadSize() const;
+
+  // 0 goes on, 1 pauses, 2 ends it without a result. Of several who want the file, one who goes on is enough.
+  void SetPauseState(int32_t res);
+  // KiB a second; 0 or less: as fast as it can.
+  void SetSpeedLimit(float speed);
+  // Nothing is reported any more.
+  void Cancel();
+  void EndSWThread();
 
  private:
-  struct ThreadResData {
-    int32_t res;
-    std::string msg, drInfo;
-  };
+  void Join();
 
-  ThreadResData Run(const std::stop_token& stop);
-  ThreadResData SaveContent(engine::HttpStream& stream, int64_t start, const std::stop_token& stop);
-  bool HasRightMD5() const;
-  ThreadResData MoveIntoPlace() const;
-
-  const std::string _url, _fileMD5, _filePath, _tmpFilePath;
-  const bool _isBreakPointResume;
+  const DownloadOrder _order;
+  const std::shared_ptr<DownloadWishes> _wishes = std::make_shared<DownloadWishes>();
   FileSaved _saved;
-  std::atomic<int64_t> _threadDownloadSize{0};
-  std::mutex _lock;
-  std::optional<ThreadResData> _threadRes;
-  std::jthread _swThread;  // last: ends first
+  std::shared_ptr<SWDownloader> _swDownloader;
+  size_t _nextRecord = 0;
+  bool _isRunning = false;
+  int64_t _size = 0;  // when it ended
 };
 
 }  // namespace update

@@ -499,6 +499,7 @@ void HttpStream::Wait() {
 
 bool HttpStream::Open() {
   _transfer->Begin(_connections = std::make_shared<Connections>());
+  const std::stop_callback wake(_stop, [this] { curl_multi_wakeup(_connections->multi); });
   while (Result() == RequestResult::InProgress && !_transfer->answered) Wait();
   if (_transfer->answered && !_transfer->HasGoodStatus()) _transfer->FailForStatus();
   return Result() != RequestResult::Error;
@@ -506,6 +507,7 @@ bool HttpStream::Open() {
 
 size_t HttpStream::Read(char* buffer, size_t size) {
   if (_pending.empty()) _transfer->RestartLimits();  // the time between two reads is the reader's own
+  const std::stop_callback wake(_stop, [this] { curl_multi_wakeup(_connections->multi); });
   while (_pending.empty() && Result() == RequestResult::InProgress) {
     if (std::exchange(_paused, false)) _transfer->Resume();
     else Wait();

@@ -102,7 +102,7 @@ class HttpRequest final : public Request {
   std::unique_ptr<HttpTransfer> _transfer;
 };
 
-// For worker threads: every call waits. A stop request ends the wait within a tenth of a second, as an error.
+// For worker threads: every call waits. A stop request ends the wait at once, as an error.
 class HttpStream {
  public:
   explicit HttpStream(HttpOptions options, std::stop_token stop = {});

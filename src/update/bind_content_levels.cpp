@@ -4,10 +4,20 @@
 namespace update {
 
 void BindContentLevels(lua::Registry& registry) {
-  registry.cls<DLCUpdaterVIP>("Halvent.HalventEngine.Base.DLCUpdaterVIP")
-      .fn<&DLCUpdaterVIP::GetCurrentDLC>("GetCurrentDLC")
-      .fn<&DLCUpdaterVIP::GetMaxDLC>("GetMaxDLC")
-      .prop<&DLCUpdaterVIP::GetMinLastTime, &DLCUpdaterVIP::SetMinLastTime>("minLastTime");
+  using VIP = DLCUpdaterVIP;
+  registry.cls<VIP>("Halvent.HalventEngine.Base.DLCUpdaterVIP")
+      .fn<&VIP::DownloadDLC>("DownloadDLC")
+      .fn<&VIP::KillDLC>("KillDLC")
+      .fn<&VIP::Stop>("Stop")
+      .fn<&VIP::Continue>("Continue")
+      .fn<&VIP::GetCurrentDLC>("GetCurrentDLC")
+      .fn<&VIP::GetMaxDLC>("GetMaxDLC")
+      .prop<&VIP::GetWaitFrame, &VIP::SetWaitFrame>("waitFrame")
+      .prop<&VIP::GetSpeedLimit, &VIP::SetSpeedLimit>("speedLimit")
+      .prop<&VIP::GetMinLastTime, &VIP::SetMinLastTime>("minLastTime")
+      .prop<&VIP::loading>("loading")
+      .prop<&VIP::GetDownDLC, &VIP::SetDownDLC>("downDLC")
+      .prop<&VIP::GetSupportBreakPointResume, &VIP::SetSupportBreakPointResume>("supportBreakPointResume");
 }
 
 }  // namespace update

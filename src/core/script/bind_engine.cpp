@@ -6,6 +6,8 @@
 #include "engine/asset.h"
 #include "engine/game_object.h"
 #include "engine/graphics/camera.h"
+#include "engine/graphics/material.h"
+#include "engine/graphics/sprite.h"
 #include "engine/math.h"
 #include "engine/ui/font.h"
 #include "engine/ui/raw_image.h"

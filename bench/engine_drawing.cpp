@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "engine/graphics/camera.h"
 #include "engine/graphics/renderer.h"
 #include "engine/graphics/sprite.h"
 #include "engine/player.h"

@@ -5,6 +5,7 @@
 #include <array>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace engine {
 
@@ -18,6 +19,17 @@ struct Layers {
   int Find(std::string_view name) const {
     const auto found = name.empty() ? names.end() : std::ranges::find(names, name);
     return found == names.end() ? -1 : int(found - names.begin());
+  }
+};
+
+// Likewise the layers that order what a camera sees: the first one is drawn first, below all others.
+struct SortingLayers {
+  std::vector<std::string> names{"Default", "TopView"};
+
+  // Unknown names count as the first.
+  int Place(std::string_view name) const {
+    const auto found = std::ranges::find(names, name);
+    return found == names.end() ? 0 : int(found - names.begin());
   }
 };
 

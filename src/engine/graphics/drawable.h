@@ -13,6 +13,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 
 #include "engine/component.h"
 #include "engine/graphics/graphics_fwd.h"
@@ -23,11 +24,14 @@ namespace engine {
 class Drawable : public Component {
  public:
   static void Fields(auto& f) {
-    f("sortingLayer", &Drawable::sortingLayer);
+    f("sortingLayerName", &Drawable::sortingLayerName);
     f("sortingOrder", &Drawable::sortingOrder);
+    f("rendererPriority", &Drawable::rendererPriority);
   }
 
-  int sortingLayer = 0, sortingOrder = 0;  // smaller ones are drawn first, and so covered
+  std::string sortingLayerName = "Default";  // one of `SortingLayers`
+  int sortingOrder = 0;      // within the layer: smaller ones are drawn first, and so covered
+  int rendererPriority = 0;  // the same among equals of one render queue, for draws that ask for it
 
   // Beside its layer, which every camera's culling mask is asked for.
   virtual bool IsSeenBy(const Camera& /*camera*/) const { return true; }

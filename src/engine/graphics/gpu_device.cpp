@@ -58,6 +58,7 @@ void GpuDevice::Run(const commands::ReleaseTemporary& command) {
 }
 
 void GpuDevice::Run(const commands::Clear& command) {
+  if (_state.isUnseen) return;
   const Rect everything{0, 0, 1 << 20, 1 << 20};
   const PixelArea scissor = PixelArea::Of(_state.scissor.value_or(everything));
   if (RenderTarget* target = Resolve(_state.target.color); target && command.flags & ClearColor) target->Fill(scissor, command.color);
@@ -68,7 +69,7 @@ void GpuDevice::Run(const commands::Clear& command) {
 
 bool GpuDevice::BeginDrawing() {
   RenderTarget* target = Active();
-  if (!target || target->Format() == PixelFormat::None) return false;
+  if (!target || _state.isUnseen || target->Format() == PixelFormat::None) return false;
   const Rect whole{0, 0, float(target->Width()), float(target->Height())};
   return _rasteriser.Begin(*target, Resolve(_state.target.depth), _state.viewport.value_or(whole),
                            PixelArea::Of(_state.scissor.value_or(whole)));

@@ -58,14 +58,15 @@ class GpuDevice {
   void Note(commands::Notice::Kind kind, const Camera* camera = nullptr, int count = 0);
 
   // Whether a draw would leave a trace.
-  bool IsWatched() const { return recording || Active(); }
+  bool IsWatched() const { return recording || (Active() && !_state.isUnseen); }
 
   // Target, viewport, matrices and camera, for who draws in the middle of somebody else's drawing and puts them back.
   struct State {
     commands::SetTarget target;
     std::optional<Rect> viewport, scissor;  // none = all of the target
     Matrix4x4 view, projection;
-    Ref<Camera> camera;  // whose target "camera target" means
+    Ref<Camera> camera;     // whose target "camera target" means
+    bool isUnseen = false;  // what is drawn serves a picture that nobody keeps
   };
   const State& GetState() const { return _state; }
   void SetState(State state) { _state = std::move(state); }

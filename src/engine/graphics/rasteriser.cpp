@@ -11,6 +11,7 @@ namespace {
 
 constexpr int SubPixels = 256;  // corners lie on a grid this fine, so that coverage is exact
 constexpr float GuardBand = 8;  // triangles are cut this many half views beyond the edge: the grid's numbers stay small
+constexpr float NearestW = 1e-6f;  // before the eye, not in it
 constexpr double FixedOne = 4294967296.0;  // texture coordinates are counted in 2^-32 of a texel
 
 // Colours are packed with red in the lowest byte, as they lie in memory.
@@ -33,13 +34,26 @@ uint32_t Modulate(uint32_t a, uint32_t b) {
          Times(a >> 24, b >> 24) << 24;
 }
 
-// All four bytes at once; the share runs from 0 to 256.
-uint32_t Mix(uint32_t a, uint32_t b, uint32_t share) {
-  constexpr uint32_t Even = 0x00ff00ffu;
-  constexpr uint32_t Half = 0x00800080u;
-  const uint32_t low = ((a & Even) * (256 - share) + (b & Even) * share + Half) >> 8 & Even;
-  const uint32_t high = ((a >> 8 & Even) * (256 - share) + (b >> 8 & Even) * share + Half) & ~Even;
-  return low | high;
+// The four bytes with room between them, for sums of products whose shares add up to 256.
+constexpr uint64_t Lanes = 0x00ff00ff00ff00ffu;
+uint64_t Spread(uint32_t colour) { return (colour | uint64_t(colour) << 24) & Lanes; }
+uint32_t Gather(uint64_t sums) {
+  const uint64_t bytes = (sums + 0x0080008000800080u) >> 8 & Lanes;
+  return uint32_t(bytes | bytes >> 24);
+}
+
+// What can't be seen lends the edge of a picture no colour.
+uint32_t MixSeen(const std::array<uint32_t, 4>& colours, const std::array<uint64_t, 4>& shares) {
+  uint32_t weights[4], all = 0;
+  for (size_t i = 0; i < 4; ++i) all += weights[i] = uint32_t(shares[i]) * (colours[i] >> 24);
+  if (!all) return 0;
+  uint32_t mixed = (all + 128) >> 8 << 24;
+  for (int shift = 0; shift < 24; shift += 8) {
+    uint32_t sum = all / 2;
+    for (size_t i = 0; i < 4; ++i) sum += (colours[i] >> shift & 255) * weights[i];
+    mixed |= sum / all << shift;
+  }
+  return mixed;
 }
 
 int Wrapped(int64_t texel, int size, WrapMode mode) {
@@ -121,7 +135,8 @@ int64_t ToFixed(double texels, double limit) { return int64_t(std::clamp(texels,
 
 bool IsSound(const Corner& corner) {
   const auto& [p, c, uv] = corner;
-  return std::isfinite(p.x + p.y + p.z + p.w) && std::isfinite(c.r + c.g + c.b + c.a) && std::isfinite(uv.x + uv.y);
+  const float values[] = {p.x, p.y, p.z, p.w, c.r, c.g, c.b, c.a, uv.x, uv.y};
+  return std::ranges::all_of(values, [](float value) { return std::abs(value) < 1e18f; });  // no sum of them overflows
 }
 
 Corner Between(const Corner& a, const Corner& b, float share) {
@@ -136,7 +151,7 @@ Corner Between(const Corner& a, const Corner& b, float share) {
 constexpr int ClipPlanes = 7;
 float Inside(const Vector4& p, int plane) {
   switch (plane) {
-    case 0: return p.w - 1e-6f;
+    case 0: return p.w - NearestW;
     case 1: return p.w + p.z;
     case 2: return p.w - p.z;
     case 3: return GuardBand * p.w + p.x;
@@ -209,9 +224,11 @@ void Rasteriser::SetPaint(const Texture* texture, const RenderState& state) {
 
 Rasteriser::Point Rasteriser::Project(const Corner& corner) const {
   const auto& [p, c, uv] = corner;
-  const double inverse = 1 / double(p.w);
+  // Corners cut off a vast triangle may miss the guard band by their rounding.
+  const double inverse = 1 / double(std::max(p.w, NearestW));
   const auto grid = [&](float at, float start, float size) {
-    return std::llround((double(start) + (double(at) * inverse + 1) / 2 * double(size)) * SubPixels);
+    const double place = std::clamp(double(at) * inverse, -double(GuardBand), double(GuardBand));
+    return std::llround((double(start) + (place + 1) / 2 * double(size)) * SubPixels);
   };
   const double width = _texture ? _texture->Width() : 1, height = _texture ? _texture->Height() : 1;
   return {grid(p.x, _viewport.x, _viewport.width), grid(p.y, _viewport.y, _viewport.height),
@@ -460,16 +477,24 @@ void Rasteriser::Sample(Texel texel, Coordinates at, int count) {
     }
     return;
   }
+  const bool showsSeen = _state.source == BlendFactor::SrcAlpha;
   for (int i = 0; i < count; ++i) {
     const auto [u, v] = at.Next();
     const int64_t column = u >> 32, row = v >> 32;
-    const auto share = [](int64_t place) { return uint32_t((place & (One - 1)) >> 24); };
-    const size_t left = size_t(Wrapped(column, width, wrap)), right = size_t(Wrapped(column + 1, width, wrap));
-    const size_t low = size_t(Wrapped(row, height, wrap)) * size_t(width);
-    const uint32_t below = Mix(texel(low + left), texel(low + right), share(u));
-    if (!share(v)) { pixels[i] = below; continue; }
-    const size_t high = size_t(Wrapped(row + 1, height, wrap)) * size_t(width);
-    pixels[i] = Mix(below, Mix(texel(high + left), texel(high + right), share(u)), share(v));
+    const uint64_t across = uint32_t(u) >> 24, up = uint32_t(v) >> 24;
+    size_t left = size_t(column), right = left + 1, low = size_t(row) * size_t(width), high = low + size_t(width);
+    if (column < 0 || column + 1 >= width || row < 0 || row + 1 >= height) {
+      left = size_t(Wrapped(column, width, wrap));
+      right = size_t(Wrapped(column + 1, width, wrap));
+      low = size_t(Wrapped(row, height, wrap)) * size_t(width);
+      high = size_t(Wrapped(row + 1, height, wrap)) * size_t(width);
+    }
+    const uint64_t both = across * up >> 8;
+    const std::array<uint32_t, 4> colours{texel(low + left), texel(low + right), texel(high + left), texel(high + right)};
+    const std::array<uint64_t, 4> shares{256 - across - up + both, across - both, up - both, both};
+    if (showsSeen && (colours[0] & colours[1] & colours[2] & colours[3]) < Opaque) pixels[i] = MixSeen(colours, shares);
+    else pixels[i] = Gather(Spread(colours[0]) * shares[0] + Spread(colours[1]) * shares[1] + Spread(colours[2]) * shares[2] +
+                            Spread(colours[3]) * shares[3]);
   }
 }
 

@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "engine/console.h"
+#include "engine/layers.h"
 #include "engine/player.h"
 
 namespace engine {
@@ -32,6 +33,10 @@ void RenderContext::BeginCamera(Camera& camera) {
   Console::GuardEach(beginCameraRendering, *this, camera);
 }
 void RenderContext::EndCamera(Camera& camera) {
+  // What listeners draw on textures of their own is theirs to read.
+  GpuDevice::State state = device.GetState();
+  state.isUnseen = false;
+  device.SetState(std::move(state));
   Console::GuardEach(endCameraRendering, *this, camera);
   device.Note(Kind::EndCamera, &camera);
 }
@@ -39,11 +44,15 @@ void RenderContext::EndCamera(Camera& camera) {
 void RenderContext::Frame() {
   const std::vector<Ref<Camera>> cameras = Cameras();
   if (cameras.empty()) return;
-  if (const auto current = pipeline) return current->Render(*this, cameras);
-  BeginFrame(cameras);
-  for (const Ref<Camera>& camera : cameras)
-    if (camera) Console::Guard([&] { RenderPlainly(*camera); });
-  EndFrame(cameras);
+  if (const auto current = pipeline) {
+    Console::Guard([&] { current->Render(*this, cameras); });
+  } else {
+    BeginFrame(cameras);
+    for (const Ref<Camera>& camera : cameras)
+      if (camera) Console::Guard([&] { RenderPlainly(*camera); });
+    EndFrame(cameras);
+  }
+  device.SetState({});
 }
 
 void RenderContext::Render(Camera& camera) {
@@ -63,6 +72,7 @@ void RenderContext::SetupCamera(Camera& camera) {
   device.Note(Kind::SetupCamera, &camera);
   GpuDevice::State state = device.GetState();
   state.camera = &camera;
+  state.isUnseen = !camera.targetTexture && camera.captureActions.Empty();
   state.view = camera.WorldToCameraMatrix();
   state.projection = camera.ProjectionMatrix();
   device.SetState(std::move(state));
@@ -131,7 +141,7 @@ void RenderContext::DrawRenderers(CullResults& results, const DrawSettings& sett
   }
 
   struct Item {
-    std::tuple<int, int, int, float, int, int> order;
+    std::tuple<int, int, int, int, float, int, int> order;
     Ref<Drawable> drawable;
     int part;
   };
@@ -143,19 +153,22 @@ void RenderContext::DrawRenderers(CullResults& results, const DrawSettings& sett
     return settings.passes.empty() || !shader || shader->passes.empty() ||
            std::ranges::find_first_of(shader->passes, settings.passes) != shader->passes.end();
   };
+  const SortingLayers& layers = Part<SortingLayers>();
   for (const auto& [drawable, middle] : *results.seen) {
     if (!drawable || !(settings.layerMask >> drawable->Owner().Layer() & 1)) continue;
     const Vector3 away = middle - eye.Position();
     float distance = metric == DistanceMetric::Perspective ? away.Length() : Dot(away, axis);
     if (!std::isfinite(distance)) distance = 0;  // no order holds otherwise
+    const int layer = layers.Place(drawable->sortingLayerName);
     for (int part = 0, parts = drawable->PartCount(); part < parts; ++part) {
       const Material* material = drawable->PartMaterial(part);
       const int queue = material ? material->Queue() : 3000;
       if (queue < settings.firstQueue || queue > settings.lastQueue || !takesPart(material ? material->shader.Get() : nullptr)) continue;
       const auto by = [&](unsigned criterion, auto value) { return settings.sorting & criterion ? value : decltype(value)(0); };
-      items.push_back({{by(SortBySortingLayer, drawable->sortingLayer), by(SortBySortingLayer, drawable->sortingOrder),
-                        by(SortByRenderQueue, queue), by(SortBackToFront, -distance) + by(SortFrontToBack, distance),
-                        drawable->InstanceId(), part}, drawable, part});
+      items.push_back({{by(SortBySortingLayer, layer), by(SortBySortingLayer, drawable->sortingOrder), by(SortByRenderQueue, queue),
+                        by(SortByPriority, drawable->rendererPriority),
+                        by(SortBackToFront, -distance) + by(SortFrontToBack, distance), drawable->InstanceId(), part},
+                       drawable, part});
     }
   }
   std::ranges::sort(items, {}, &Item::order);

@@ -79,7 +79,8 @@ class RenderContext {
   std::vector<Ref<Camera>> Cameras() const;
 
   void Execute(const CommandBuffer& commands) { device.Execute(commands); }
-  // From here on "camera target" means its target, and its matrices hold.
+  // From here on "camera target" means its target, and its matrices hold. When that is the screen and no capture waits, all
+  // that is drawn until the camera's end is only noted, textures on the way to the screen included.
   void SetupCamera(Camera& camera);
   CullResults Cull(const Camera& camera) const;
   void DrawRenderers(CullResults& results, const DrawSettings& settings = {});

@@ -57,6 +57,7 @@ Image Texture::ToImage(int x, int y, int width, int height) const {
     const uint8_t* from = &_bytes[size_t(row * _width + left) * size];
     Color32* to = &part.At(int(left - x), int(row - y));
     if (size == 4 && _format != PixelFormat::RGB24) std::memcpy(to, from, count * size);
+    else if (_format == PixelFormat::R8) for (size_t i = 0; i < count; ++i) to[i] = {from[i], 0, 0, 255};
     else for (size_t i = 0; i < count; ++i) to[i] = Expand(_format, from + i * size);
   }
   return part;

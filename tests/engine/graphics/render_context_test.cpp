@@ -82,7 +82,7 @@ TEST_F(Scenery, IsDrawnInOrder) {
   red.sortingOrder = 1;
   camera.Render();
   EXPECT_EQ(Picture().At(4, 1), Red);
-  green.sortingLayer = 1;
+  green.sortingLayerName = "TopView";
   camera.Render();
   EXPECT_EQ(Picture().At(4, 1), Green);
 
@@ -169,7 +169,7 @@ TEST_F(Scenery, APipelineTakesOver) {
         names += camera->Name();
         context.SetupCamera(*camera);
         CommandBuffer commands;
-        commands.SetRenderTarget(TargetId::CameraTarget());
+        commands.SetRenderTarget(camera->targetTexture ? TargetId::CameraTarget() : TargetId(between));
         commands.ClearRenderTarget(ClearAll, {0, 1, 0, 1});
         context.Execute(commands);
         CullResults seen = context.Cull(*camera);
@@ -178,6 +178,7 @@ TEST_F(Scenery, APipelineTakesOver) {
       }
     }
     std::string names;
+    Ref<RenderTarget> between = &Assets::Create<RenderTarget>("between", 8, 4);
   };
   const auto pipeline = std::make_shared<Pipeline>();
   context.pipeline = pipeline;
@@ -189,6 +190,7 @@ TEST_F(Scenery, APipelineTakesOver) {
   Picture();
   game.Frames(1);
   EXPECT_EQ(pipeline->names, "firstcamera");
+  EXPECT_FALSE(pipeline->between->Bytes()) << "on the way to the screen";
   EXPECT_EQ(Picture().At(4, 2), Green) << "its shader takes no part, its queue comes later";
   glow.passes = {"Glow", "Forward"};
   camera.Render();
@@ -241,6 +243,35 @@ TEST_F(Scenery, LinesAndMeshesStandWhereTheirObjectsAre) {
   renderer.SetPropertyBlock(values);
   camera.Render();
   EXPECT_EQ(Picture().At(5, 0), Black) << "green times blue";
+}
+
+// One pixel of border on each side, a unit each; the middle is two pixels.
+TEST_F(Scenery, SlicedSpritesKeepTheirBorders) {
+  Image image(4, 4, {0, 255, 0});
+  for (int i = 0; i < 4; ++i) image.At(i, 0) = image.At(i, 3) = image.At(0, i) = image.At(3, i) = Red;
+  image.At(2, 1) = image.At(2, 2) = Blue;
+  Texture& texture = Assets::Create<Texture>("frame", image);
+  texture.filterMode = FilterMode::Point;
+  auto& frame = GameObject::Create("frame").AddComponent<SpriteRenderer>();
+  frame.sprite = &Assets::Create<Sprite>("frame", &texture, Rect{0, 0, 4, 4}, Vector2{0.5f, 0.5f}, 1.0f);
+  frame.sprite->border = {1, 1, 1, 1};
+  frame.size = {8, 4};
+  const auto row = [&](SpriteDrawMode mode) {
+    frame.drawMode = mode;
+    Picture();
+    camera.Render();
+    std::string seen;
+    for (int x = 0; x < 8; ++x) {
+      const Color32 c = Picture().At(x, 1);
+      seen += c == Red ? 'r' : c == Green ? 'g' : c == Blue ? 'b' : '.';
+    }
+    return seen;
+  };
+  EXPECT_EQ(row(SpriteDrawMode::Simple), "..rgbr..");
+  EXPECT_EQ(row(SpriteDrawMode::Sliced), "rgggbbbr");
+  EXPECT_EQ(row(SpriteDrawMode::Tiled), "rgbgbgbr");
+  frame.flipX = true;
+  EXPECT_EQ(row(SpriteDrawMode::Sliced), "rbbbgggr");
 }
 
 TEST_F(Scenery, ARenderersOwnMaterialGoesWithIt) {

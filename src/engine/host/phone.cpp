@@ -9,23 +9,31 @@
 
 namespace engine {
 
-// A class by its name, or the activity, whose members have no name before theirs.
+// A class by its name, or the activity, whose members have no name before theirs. Callers may keep it for longer than
+// the application lives.
 class Phone::Receiver final : public HostObject {
  public:
-  Receiver(Phone& phone, std::string prefix) : _phone(phone), _prefix(std::move(prefix)) {}
+  Receiver(std::weak_ptr<Phone> phone, std::string prefix) : _phone(std::move(phone)), _prefix(std::move(prefix)) {}
 
   HostValue Call(std::string_view method, const HostArguments& arguments) override {
     if (method.find('.') != method.npos) throw HostError("no such method: " + std::string(method));
-    return _phone.Invoke(_prefix + std::string(method), arguments);
+    return Application().Invoke(_prefix + std::string(method), arguments);
   }
   void SetText(std::string_view field, std::string text) override {
-    const auto found = _phone.texts.find(_prefix + std::string(field));
-    if (found == _phone.texts.end()) throw HostError("no such field: " + _prefix + std::string(field));
+    auto& texts = Application().texts;
+    const auto found = texts.find(_prefix + std::string(field));
+    if (found == texts.end()) throw HostError("no such field: " + _prefix + std::string(field));
     found->second = std::move(text);
   }
 
  private:
-  Phone& _phone;
+  Phone& Application() const {
+    const auto phone = _phone.lock();
+    if (!phone) throw HostError("the application has ended");
+    return *phone;
+  }
+
+  const std::weak_ptr<Phone> _phone;
   const std::string _prefix;
 };
 
@@ -102,7 +110,7 @@ void Phone::AddDownloadMethods() {
     if (!IsSafeRelativePath(path)) return "false";
     auto transfer = std::make_unique<PackageDownload>(arguments[3], Player::Current().options.persistentPath / path);
     std::erase_if(_downloads, [&](const auto& entry) { return entry.second.transfer->File() == transfer->File(); });
-    _downloads[arguments[0]].transfer = std::move(transfer);
+    _downloads[arguments[0]] = {std::move(transfer)};
     return "true";
   };
   methods["SdkManager.toggleDownloadBBPkg"] = [this](const HostArguments& given) {
@@ -115,7 +123,7 @@ void Phone::AddDownloadMethods() {
 
 std::shared_ptr<HostObject> Phone::CurrentActivity() {
   if (!hasActivity) throw HostError("no activity is running");
-  return std::make_shared<Receiver>(*this, "");
+  return std::make_shared<Receiver>(_self, "");
 }
 
 std::shared_ptr<HostObject> Phone::FindClass(std::string_view name) {
@@ -125,7 +133,7 @@ std::shared_ptr<HostObject> Phone::FindClass(std::string_view name) {
     });
   };
   if (!has(methods) && !has(texts)) throw HostError("no such class: " + std::string(name));
-  return std::make_shared<Receiver>(*this, std::string(name) + ".");
+  return std::make_shared<Receiver>(_self, std::string(name) + ".");
 }
 
 HostValue Phone::Invoke(std::string name, HostArguments arguments) {

@@ -17,6 +17,7 @@
 #include <deque>
 #include <functional>
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 
@@ -83,6 +84,7 @@ class Phone final : public Host {
   void Step();
   void Report(const std::string& id, const PackageDownload& download) const;
 
+  const std::shared_ptr<Phone> _self{this, [](Phone*) {}};  // tells what outlives this
   std::string _receiver;
   bool _isDownloadingApk = false, _listens = false;
   std::map<std::string, Download, std::less<>> _downloads;  // by the game's id

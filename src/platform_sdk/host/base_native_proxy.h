@@ -7,8 +7,9 @@
 // Without an application every call returns an empty value, and no message ever comes.
 #pragma once
 
-#include <concepts>
+#include <cstdint>
 #include <map>
+#include <string>
 
 #include "engine/callback.h"
 #include "engine/component.h"

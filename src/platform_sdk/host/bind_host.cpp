@@ -9,6 +9,9 @@ using Arguments = std::optional<engine::HostArguments>;
 static void Call(const std::string& name, const Arguments& args) {
   BaseNativeProxy::CsCallNative(name, args.value_or(engine::HostArguments()));
 }
+static std::string CallManager(const std::string& name, const std::optional<std::string>& argsJson) {
+  return BaseNativeProxy::CommonCallNative(name, argsJson.value_or(""));
+}
 
 // The one record looks like static fields.
 template <auto Field> static std::string Get() { return DeviceInfo::Instance().*Field; }
@@ -21,10 +24,10 @@ void BindHost(lua::Registry& r) {
       .prop<&BaseNativeProxy::Instance>("Instance")
       .fn<&Call>("CsCallNative", std::nullopt)
       .fn<[](BaseNativeProxy&, const std::string& name, const Arguments& args) { Call(name, args); }>("CsCallNative", std::nullopt)
-      .fn<&BaseNativeProxy::CommonCallNative>("CommonCallNative", "")
-      .fn<[](BaseNativeProxy&, const std::string& name, const std::string& argsJson) {
-        return BaseNativeProxy::CommonCallNative(name, argsJson);
-      }>("CommonCallNative", "")
+      .fn<&CallManager>("CommonCallNative", std::nullopt)
+      .fn<[](BaseNativeProxy&, const std::string& name, const std::optional<std::string>& argsJson) {
+        return CallManager(name, argsJson);
+      }>("CommonCallNative", std::nullopt)
       .fn<&BaseNativeProxy::Exit>("Exit")
       .fn<[](BaseNativeProxy&) { BaseNativeProxy::Exit(); }>("Exit");
   r.cls<NativeProxy, BaseNativeProxy>("GameEngine.Dev.NativeProxy")

@@ -13,12 +13,12 @@ using OnPair = engine::Callback<void(int32_t, int32_t)>;
 using OnFlag = engine::Callback<void(bool)>;
 using OnTexture = engine::Callback<void(engine::Texture*)>;
 using Plain = engine::Callback<void()>;
-using Text = std::string;
+using Text = std::optional<std::string>;
 
 // The neutral members: what they take, and what they answer.
 template <class... A> void Nothing(A...) {}
-template <class... A> std::optional<Text> Null(A...) { return std::nullopt; }
-template <class... A> Text Empty(A...) { return {}; }
+template <class... A> Text Null(A...) { return std::nullopt; }
+std::string Empty() { return {}; }
 template <class... A> bool No(A...) { return false; }
 int32_t Unsupported() { return -1; }
 
@@ -77,19 +77,19 @@ void BindMiniGame(lua::Registry& r) {
                        "AddKSOnShowAndOnHideCb", "ClearKSOnShowAndOnHideCb", "AddKSOnAudiointerruptedCb",
                        "ClearKSOnAudioInterruptedCb"))
       .ctor<>()
-      .fn<&Empty<>>("GetGamePublishVersion");
+      .fn<&Empty>("GetGamePublishVersion");
 
   Pauses(Common(r.cls<VELQMiniToLuaHelper>("Plugins.MiniGame.VELQMINI.VELQMiniToLuaHelper")), "AddOnShowAndOnHideCb",
          "ClearOnShowAndOnHideCb", "AddOnAudiointerruptedCb", "ClearOnAudioInterruptedCb")
       .ctor<>()
       .fn<&No<Text>>("VELQCheckAuthorize")
-      .fn<&Empty<>>("GetGamePublishVersion");
+      .fn<&Empty>("GetGamePublishVersion");
 
   NetworkStatus(Pauses(Full(r.cls<BGToLuaHelper>("Plugins.MiniGame.ByteGame.BGToLuaHelper"), "GetBGGetSetting", "BGAuthorize",
                             "BGNavigateToMiniProgram", "CleanAllFileCache"),
                        "AddOnShowAndOnHideCb", "ClearOnShowAndOnHideCb", "AddOnAudiointerruptedCb", "ClearOnAudioInterruptedCb"))
       .ctor<>()
-      .fn<&Empty<>>("GetGamePublishVersion")
+      .fn<&Empty>("GetGamePublishVersion")
       .fn<&No<>>("CheckComeFromSideBar")
       .fn<&BGToLuaHelper::CheckCanComeFromSideBar>("CheckCanComeFromSideBar")
       .fn<&Nothing<>>("NavigateToSideBar")

@@ -89,6 +89,16 @@ TEST(Phone, IsProgrammedByName) {
   EXPECT_THROW(host.CurrentActivity(), HostError);
 }
 
+TEST(Phone, WhatIsKeptOfAnEndedApplicationFails) {
+  PhoneGame game;
+  const auto activity = Part<Device>().host->CurrentActivity();
+  const auto config = Part<Device>().host->FindClass("com.kdq.Config");
+  Phone::Connect();
+  EXPECT_THROW(activity->Call("getVersionName", {}), HostError);
+  EXPECT_THROW(config->SetText("title", "Prompt"), HostError);
+  EXPECT_EQ(game.Ask("getVersionName"), HostValue("1.0.0"));
+}
+
 namespace {
 
 struct DownloadGame : PhoneGame {

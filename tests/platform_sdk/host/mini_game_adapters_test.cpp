@@ -9,6 +9,7 @@ using platform_sdk::VELQMiniAPIHelper;
 TEST(MiniGameAdapters, HaveAllTheirMembers) {
   PhoneGame game;
   const std::string userInfo = R"(CreateUserInfoButton(1,2,3,4,f)=nil GetUserInfo(f)=nil GetLaunchOptions('k')=nil
+    GetLaunchOptions(nil)=nil GetTexture(nil,nil)=nil
     GetTexture('p',f)=nil GetLocation(f)=nil GetSystemInfo()=nil GetBenchMarkLevel(f)=false )";
   const std::string buttons = R"(ShowUserInfoButton()=nil HideUserInfoButton()=nil DestroyUserInfoButton()=nil TriggerGC()=nil
     CheckIsAddedToMyMiniProgram(f)=nil )";

@@ -188,6 +188,7 @@ TEST(NativeProxy, TalksWithScripts) {
   EXPECT_EQ(game.phone.confirms.back().id, "5");
   EXPECT_EQ(game.Eval("heard"), R"({"a":"{0}"}!)");
   EXPECT_EQ(game.Eval("GameEngine.Dev.NativeProxy.Instance:CommonCallNative('UtilsManager.getMobileInfo', '')"), "carrier");
+  EXPECT_EQ(game.Eval("GameEngine.Dev.NativeProxy.CommonCallNative('UtilsManager.getMobileInfo', nil)"), "carrier");
   EXPECT_TRUE(game.Eval("Plugins.Utils.BaseNativeProxy.CsCallNative('nonsense', {})").find("no such method: nonsense") != std::string::npos);
   game.Run("Plugins.Utils.DeviceInfo.device_id = 'mine'");
   EXPECT_EQ(game.Eval("Plugins.Utils.DeviceInfo.device_id"), "mine");

@@ -1,15 +1,20 @@
 #include "resources/res_load.h"
 
+#include <set>
+
 #include "core/coroutine_helper.h"
 #include "core/files/file_utils.h"
 #include "core/files/md5_hash.h"
 #include "core/files/path_utils.h"
 #include "core/game_logger.h"
+#include "engine/limits.h"
+#include "engine/parts.h"
 #include "engine/web/http.h"
 #include "engine/web/local_request.h"
 #include "resources/built_in_resources.h"
 #include "resources/res_download_helper.h"
 #include "resources/res_manager_config.h"
+#include "update/game_version_mgr.h"
 
 namespace resources {
 
@@ -20,6 +25,29 @@ using engine::HttpRequest;
 using engine::Object;
 using engine::Ref;
 using engine::Routine;
+
+namespace {
+
+// Each file of the store is fetched once at a time: two would write the same temporary file.
+class StoreDownload {
+ public:
+  static bool IsUnderWay(const std::string& path) { return engine::Part<Paths>().underWay.contains(path); }
+  explicit StoreDownload(std::string path) : _path(std::move(path)) { engine::Part<Paths>().underWay.insert(_path); }
+  ~StoreDownload() { engine::Part<Paths>().underWay.erase(_path); }
+  StoreDownload(const StoreDownload&) = delete;
+
+ private:
+  struct Paths { std::set<std::string> underWay; };
+  const std::string _path;
+};
+
+// The server list knows how long a file is.
+engine::HttpOptions DownloadOf(const std::string& path, const std::string& url) {
+  const int32_t size = update::GameVersionMgr::Instance().GetServerResByte(path);
+  return {.url = url, .maxBytes = size > 0 ? engine::Part<engine::Limits>().FileOf(size) : 0};
+}
+
+}  // namespace
 
 engine::RoutineHandle BasicResLoad::BeginLoad(std::string path, SimLoadFinished callback) {
   GameLogger::Assert(!path.empty());
@@ -41,6 +69,8 @@ Routine BasicResLoad::Load(std::string path, SimLoadFinished callback) {
 }
 
 Routine ABResLoad::DoLoadInner(std::string path, Ref<Object>& loaded) {
+  // What another load has brought is a file of the device by then.
+  while (StoreDownload::IsUnderWay(path)) co_await engine::NextFrame{};
   std::string md5;
   int32_t svn, kind;
   ResVersion::GetResVVT(path, md5, svn, kind);
@@ -52,7 +82,7 @@ Routine ABResLoad::DoLoadInner(std::string path, Ref<Object>& loaded) {
       co_return;
     case ResVersion::Memory:
     case ResVersion::MemoryToo:
-      co_await LoadThroughMemory(md5, url(), loaded);
+      co_await LoadThroughMemory(path, md5, url(), loaded);
       co_return;
     case ResVersion::Local:
       break;
@@ -83,7 +113,8 @@ Routine ABResLoad::LoadThroughStore(std::string path, std::string md5, std::stri
   }
   const std::string file = ResManagerConfig::GetPDResRealFilePath(path);
   const std::string temporary = ResManagerConfig::GetResTmpFilePath(file);
-  ResDownloadHelper helper([=] { return std::make_shared<HttpRequest>(engine::HttpOptions{.url = url}, temporary); });
+  const StoreDownload download(path);
+  ResDownloadHelper helper([=] { return std::make_shared<HttpRequest>(DownloadOf(path, url), temporary); });
   co_await helper.StartDownload();
   if (!helper.uwr) co_return;
   helper.DisposeUWR();
@@ -94,8 +125,8 @@ Routine ABResLoad::LoadThroughStore(std::string path, std::string md5, std::stri
   if (ResVersion::MovePDRes(path, temporary, file) >= 0) co_await LoadMoved(file, url, loaded);
 }
 
-Routine ABResLoad::LoadThroughMemory(std::string md5, std::string url, Ref<Object>& loaded) {
-  ResDownloadHelper helper([=] { return std::make_shared<HttpRequest>(engine::HttpOptions{.url = url}); });
+Routine ABResLoad::LoadThroughMemory(std::string path, std::string md5, std::string url, Ref<Object>& loaded) {
+  ResDownloadHelper helper([=] { return std::make_shared<HttpRequest>(DownloadOf(path, url)); });
   co_await helper.StartDownload();
   if (!helper.uwr || !core::MD5Hash::Verify(helper.uwr->Data(), md5)) co_return;
   const auto opening = AssetBundle::OpenBytesAsync(helper.uwr->Data());

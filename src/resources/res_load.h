@@ -52,7 +52,8 @@ class ABResLoad : public BasicResLoad {
 
  private:
   engine::Routine LoadThroughStore(std::string path, std::string md5, std::string url, engine::Ref<engine::Object>& loaded);
-  engine::Routine LoadThroughMemory(std::string md5, std::string url, engine::Ref<engine::Object>& loaded);
+  engine::Routine LoadThroughMemory(std::string path, std::string md5, std::string url,
+                                    engine::Ref<engine::Object>& loaded);
   const char* const _name;
 };
 

@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "engine/parts.h"
 #include "net/transfer.h"
 
 namespace update {
@@ -16,6 +17,9 @@ class SimpleDownloader {
   using Finished = net::TransferFinished;
   using Progress = net::TransferProgress;
   using Version = const std::optional<std::string>&;
+
+  // The header with which a fresh answer is asked for.
+  static void SetCacheControlKV(std::string ccK, std::string ccV) { engine::Part<net::CacheControl>() = {std::move(ccK), std::move(ccV)}; }
 
   // "{0}" in the address becomes the version. Without one, no cache will have the address. None, and the failure told at
   // once, when the address can't be filled in.

@@ -4,6 +4,7 @@
 #include "core/game_logger.h"
 #include "engine/asset_bundle.h"
 #include "engine/game_object.h"
+#include "engine/graphics/texture.h"
 #include "engine/web/local_request.h"
 
 namespace update {
@@ -69,8 +70,8 @@ engine::Routine SimpleLoader::ABMALoad(std::string filePath, OnLoadFinished onLo
   Tell("onLoadFinished", file, onLoadFinished, Loaded{.object = asset.Get()});
 }
 
-engine::Routine SimpleLoader::LoadBytes(std::string filePath, OnLoadFinished onLoadFinished, OnProgress onProgress,
-                                        bool isFindInPersistentDataPath) {
+engine::Routine SimpleLoader::LoadUWRData(std::string filePath, Kind wdType, OnLoadFinished onLoadFinished,
+                                          OnProgress onProgress, bool isFindInPersistentDataPath) {
   const std::string address = isFindInPersistentDataPath ? PathUtils::GetAutoResURI(filePath) : PathUtils::GetSAResURI(filePath);
   const auto request = std::make_shared<engine::LocalRequest>(address);
   request->Send();
@@ -79,7 +80,10 @@ engine::Routine SimpleLoader::LoadBytes(std::string filePath, OnLoadFinished onL
   Loaded loaded;
   if (request->Result() == engine::RequestResult::Success) {
     BaseLogger::Info("load successful ({0})", address);
-    loaded.data = &request->Data();
+    if (wdType == Bundle) loaded.object = engine::AssetBundle::OpenBytes(request->Data());
+    else if (wdType != Texture) loaded.data = &request->Data();
+    else if (auto image = engine::DecodeImage(request->Data()))
+      loaded.object = &engine::Assets::Create<engine::Texture>(filePath, std::move(*image));
   } else {
     BaseLogger::Error("[SimpleLoader] load failed ({0})-({1})", address, request->Error());
   }

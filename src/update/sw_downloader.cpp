@@ -95,8 +95,7 @@ std::shared_ptr<SWDownloader> SWDownloader::Join(const DownloadOrder& order, Wis
 
 SWDownloader::SWDownloader(DownloadOrder order)
     : _order(std::move(order)), _temporary(_order.path + std::string(GameCommPaths::DownloadTMPSuffixs[2])),
-      // Lists may be a little wrong.
-      _mostBytes(_order.size > 0 ? 2 * _order.size + (1 << 20) : engine::Part<engine::Limits>().file) {}
+      _mostBytes(engine::Part<engine::Limits>().FileOf(_order.size)) {}
 
 SWDownloader::~SWDownloader() {
   _stop.request_stop();

@@ -139,6 +139,31 @@ TEST_F(BundleLoads, CompareMD5TextsOfStoredFilesToTheLetter) {
   EXPECT_EQ(game.LoadText("memory.ab"), "new");
 }
 
+TEST_F(BundleLoads, OfOnePathShareADownload) {
+  game.Offer(path, fresh, 2);
+  game.server.Stall(remote, 1, 20);
+  const auto first = game.Begin(path);
+  ASSERT_TRUE(game.Settle([&] { return game.Exists(file + ".dlt1"); }));
+  const auto second = game.Begin(path), third = game.Begin(path);
+  game.Frames(5, 0);
+  ASSERT_TRUE(game.Settle([&] { game.server.Release(); return first->calls == 1; }));
+  EXPECT_EQ(game.Finish(first) + game.Finish(second) + game.Finish(third), "newnewnew");
+  EXPECT_EQ(Requests(), 1);
+  EXPECT_EQ(game.ReadFile(file), fresh);
+
+  // Who waits for one that fails, or whose host ends, tries by itself.
+  game.Offer("bad.ab", fresh, 2);
+  game.server.Fail(game.OnServer("bad.ab"), 3, 503);
+  const auto failing = game.Begin("bad.ab"), next = game.Begin("bad.ab");
+  EXPECT_EQ(game.Finish(failing) + game.Finish(next), "nonenew");
+  game.Offer("lost.ab", fresh, 2);
+  game.server.Silence(game.OnServer("lost.ab"), 1);
+  game.Begin("lost.ab");
+  game.Frames(2, 0);
+  core::CoroutineHelper::ReleaseInstance();
+  EXPECT_EQ(game.LoadText("lost.ab"), "new");
+}
+
 TEST_F(BundleLoads, WriteNothingOutsideTheStore) {
   const std::string outside = "../../outside.ab";
   game.server.Put("outside_7.ab", fresh);

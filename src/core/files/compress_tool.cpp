@@ -9,6 +9,8 @@
 #include "core/base_logger.h"
 #include "core/files/xor_bytes.h"
 #include "engine/console.h"
+#include "engine/limits.h"
+#include "engine/parts.h"
 
 namespace core {
 
@@ -65,6 +67,7 @@ std::string Inflate(std::string_view input) {
   if (inflateInit2(&stream.z, GzipWindow) != Z_OK) throw std::runtime_error("decompression is not available");
   std::string out;
   for (;;) {
+    if (int64_t(out.size()) > engine::Part<engine::Limits>().unpacked) throw std::runtime_error("this would unpack to too many bytes");
     const size_t before = out.size();
     const int result = stream.Step(out);
     if (result == Z_STREAM_END) {

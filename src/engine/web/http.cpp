@@ -13,6 +13,7 @@
 
 #include <curl/curl.h>
 
+#include "engine/limits.h"
 #include "engine/player.h"
 
 namespace engine {
@@ -429,6 +430,8 @@ HttpRequest::~HttpRequest() = default;
 
 void HttpRequest::Send() {
   if (std::exchange(_sent, true)) return;
+  const Limits& limits = Part<Limits>();
+  _maxBytes = _transfer->options.maxBytes > 0 ? _transfer->options.maxBytes : _path.empty() ? limits.answer : limits.file;
   Pump::Running().Add(*this);
 }
 
@@ -458,6 +461,8 @@ bool HttpRequest::Poll() {
 }
 
 size_t HttpRequest::Receive(std::string_view bytes) {
+  if (_transfer->received + int64_t(bytes.size()) > _maxBytes)
+    throw std::runtime_error("the answer has more than " + std::to_string(_maxBytes) + " bytes");
   if (_path.empty()) {
     _data += bytes;
     return bytes.size();

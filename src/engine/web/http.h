@@ -50,6 +50,8 @@ struct HttpOptions {
   HttpBody body;  // of POST and PUT
   // Above 0: asks for the bytes from here to the end. A server that heeds it answers with status 206.
   int64_t firstByte = 0;
+  // A longer answer is a failure. 0: as the player's `Limits` say. Whoever reads an `HttpStream` counts for himself.
+  int64_t maxBytes = 0;
   // Longest real time in seconds without a byte moving, before and after the answer has begun; 0 = no limit.
   double responseTimeout = 0, stallTimeout = 0;
 };
@@ -98,6 +100,7 @@ class HttpRequest final : public Request {
   std::filesystem::path _path;
   std::unique_ptr<std::FILE, Close> _file;
   std::string _data;
+  int64_t _maxBytes = 0;
   bool _sent = false;
   std::unique_ptr<HttpTransfer> _transfer;
 };

@@ -2,6 +2,8 @@
 
 #include <random>
 
+#include "engine/limits.h"
+#include "engine/parts.h"
 #include "support/logged_game.h"
 
 using namespace core;
@@ -10,6 +12,7 @@ static auto Compress(std::string_view bytes) { return CompressTool::Compress(byt
 static auto Decompress(std::string_view bytes) { return CompressTool::Decompress(bytes); }
 
 TEST(CompressTool, BytesComeBackWhole) {
+  LoggedGame game;
   std::minstd_rand random(1);
   std::string noise(300'000, '\0');
   for (char& c : noise) c = char(random());
@@ -35,6 +38,15 @@ TEST(CompressTool, DamagedStreamsGiveNullAndOneLine) {
     EXPECT_FALSE(Decompress(bytes));
     EXPECT_EQ(game.console.Errors().size(), size_t(++lines));
   }
+}
+
+TEST(CompressTool, ASmallFileMayNotFillTheMemory) {
+  LoggedGame game;
+  const std::string packed = Compress(std::string(3 << 20, 'x'))->bytes;
+  EXPECT_TRUE(Decompress(packed));
+  engine::Part<engine::Limits>().unpacked = 1 << 20;
+  EXPECT_FALSE(Decompress(packed));
+  EXPECT_TRUE(game.console.Has("this would unpack to too many bytes"));
 }
 
 TEST(CompressTool, SlicesBytes) {

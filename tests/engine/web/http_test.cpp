@@ -5,6 +5,8 @@
 #include <thread>
 
 #include "engine/file_io.h"
+#include "engine/limits.h"
+#include "engine/parts.h"
 #include "support/content_server.h"
 #include "support/game_fixture.h"
 
@@ -107,6 +109,17 @@ TEST_F(Http, TellsWhyARequestFailed) {
   const auto unwritable = Finish({.url = server.Url("x")}, game.folder.path);  // a folder is in the way
   EXPECT_EQ(unwritable->Result(), RequestResult::Error);
   EXPECT_NE(unwritable->Error().find("directory"), std::string::npos) << unwritable->Error();
+}
+
+TEST_F(Http, AnAnswerWithoutEndFillsNeitherMemoryNorDisk) {
+  server.Put("a", Bytes(3'000'000));
+  server.HideLength("a");
+  Part<Limits>() = {.answer = 1 << 20, .file = 2 << 20};
+  const auto file = game.folder.path / "a";
+  EXPECT_EQ(Finish({.url = server.Url("a")})->Error(), "the answer has more than 1048576 bytes");
+  EXPECT_EQ(Finish({.url = server.Url("a")}, file)->Error(), "the answer has more than 2097152 bytes");
+  EXPECT_LE(std::filesystem::file_size(file), 2u << 20);
+  EXPECT_EQ(Finish({.url = server.Url("a"), .maxBytes = 3'000'000}, file)->Result(), RequestResult::Success);
 }
 
 TEST_F(Http, ProgressIsZeroUntilAByteCameAndGrowsWithoutALengthToo) {

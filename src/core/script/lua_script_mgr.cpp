@@ -15,10 +15,10 @@ namespace {
 constexpr size_t TypesAFrame = 20;
 }
 
-LuaScriptMgr& LuaScriptMgr::Instance() { return engine::Part<LuaScriptMgr>(); }
+LuaScriptMgr& LuaScriptMgr::Instance() { return *engine::Part<Holder>().instance; }
 
 void LuaScriptMgr::SafeDestroy() {
-  if (const auto destroyed = engine::CurrentParts().Take<LuaScriptMgr>()) destroyed->Close();
+  engine::CurrentParts().Take<Holder>();
 }
 
 void LuaScriptMgr::Start(engine::Callback<void()> func) {

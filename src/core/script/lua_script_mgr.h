@@ -41,7 +41,6 @@ class LuaLoader {
 class LuaScriptMgr : public std::enable_shared_from_this<LuaScriptMgr> {
  public:
   static constexpr const char* KeyDebugString = "Lua_Debug_Type";
-  static constexpr engine::Turn ends = engine::Turn::First;
   static constexpr float gc_delta_time = 5.0f;  // seconds at least between two collections that nobody forces
 
   // Offers the classes that scripts see; the application adds those of the folders above this one.
@@ -51,8 +50,8 @@ class LuaScriptMgr : public std::enable_shared_from_this<LuaScriptMgr> {
   static LuaScriptMgr& Instance();
   static void SafeDestroy();
   static bool IsValue() {
-    const auto* instance = engine::CurrentParts().Find<LuaScriptMgr>();
-    return instance && instance->lua;
+    const auto* holder = engine::CurrentParts().Find<Holder>();
+    return holder && holder->instance->lua;
   }
   ~LuaScriptMgr() { Close(); }
 
@@ -87,6 +86,12 @@ class LuaScriptMgr : public std::enable_shared_from_this<LuaScriptMgr> {
 
  private:
   struct Settings { BindTypes bindTypes = &BindCore; };
+  // Scripts may hold the host in which they run: only a close ends both.
+  struct Holder {
+    static constexpr engine::Turn ends = engine::Turn::First;
+    ~Holder() { instance->Close(); }
+    const std::shared_ptr<LuaScriptMgr> instance = std::make_shared<LuaScriptMgr>();
+  };
   lua::State& Running() const;
   void Init(engine::Callback<void()> func);
   void OpenLibs();

@@ -50,13 +50,6 @@ class Level {
     update::GameVersionMgr::Instance().InitServerVersion(list);
     ResManager::Instance().resDepender().SetDependInfo(std::move(table));
   }
-  ~Level() {
-    Manager().ClearAll();
-    ResourcesManager::ResetForTests();
-    ResManager::ReleaseInstance();
-    core::CoroutineHelper::ReleaseInstance();
-    update::GameVersionMgr::ReleaseInstance();
-  }
   static ResourcesManager& Manager() { return ResourcesManager::instance(); }
 
   // The last ones first, so that nearly all have to wait for others.

@@ -6,20 +6,22 @@
 
 namespace app {
 
+using Method = ProtoDebugHelper::AddProtoMethod;
+
 void BindApplication(lua::Registry& r) {
   r.cls<UMainData>("GRUM.UMainData")
       .fn<&UMainData::SwitchCdn>("SwitchCdn")
       .prop<&UMainData::baseUrl>("baseUrl")
-      .prop<&UMainData::extraResType>("extraResType")
+      .prop<&UMainData::extraResType, [](int32_t type) { UMainData::extraResType() = type; }>("extraResType")
       .prop<&UMainData::keepme, &UMainData::SetKeepme>("keepme")
-      .prop<&UMainData::luaVersion>("luaVersion")
+      .prop<&UMainData::luaVersion, [](std::string version) { UMainData::luaVersion() = std::move(version); }>("luaVersion")
       .prop<&UMainData::themeParkMapContent>("themeParkMapContent")
       .prop<&UMainData::themeParkName>("themeParkName")
       .prop<&UMainData::versionCustomContent>("versionCustomContent");
   r.cls<ProtoDebugHelper>("ProtoConsole.ProtoDebugHelper")
       .ctor<>()
       .fn<&ProtoDebugHelper::AddProto>("AddProto")
-      .prop<&ProtoDebugHelper::addProtoMethod>("addProtoMethod");
+      .prop<&ProtoDebugHelper::addProtoMethod, [](Method method) { ProtoDebugHelper::addProtoMethod() = std::move(method); }>("addProtoMethod");
   r.cls<FPS, engine::Component>(core::paths::FPS).fn<&FPS::AddMe>("AddMe").fn<&FPS::DelMe>("DelMe");
 }
 

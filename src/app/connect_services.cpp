@@ -28,11 +28,11 @@ void ConnectServices() {
   };
   core::LuaLoader::source() = [](const std::string& name) { return LuaFileManager::Instance().GetLuaBytes(name); };
   core::PathUtils::updateUrlSource() = [] {
-    const auto& urls = update::DriverConfig::urlList;
+    const auto& urls = update::DriverConfig::Instance().urlList;
     return urls ? urls->updateUrl : std::string();
   };
   net::HttpRequest::resourceUrl() = &resources::ResCtrl::GetResUrl;
-  resources::ResCtrl::protoDataSource = [] {
+  resources::ResCtrl::protoDataSource() = [] {
     const auto& bytes = PBFileManager::Instance().GetBytes();
     return bytes ? std::make_shared<lua::ByteArray>(lua::ByteArray{*bytes}) : nullptr;
   };

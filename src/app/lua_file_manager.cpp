@@ -5,6 +5,7 @@
 #include "app/xor_code.h"
 #include "core/game_logger.h"
 #include "engine/asset.h"
+#include "engine/parts.h"
 #include "resources/res_manager.h"
 #include "resources/resources_manager.h"
 
@@ -25,10 +26,7 @@ std::optional<std::string> Unscramble(std::string_view bytes, bool isScrambled) 
 
 }  // namespace
 
-LuaFileManager& LuaFileManager::Instance() {
-  static LuaFileManager instance;
-  return instance;
-}
+LuaFileManager& LuaFileManager::Instance() { return engine::Part<LuaFileManager>(); }
 
 void LuaFileManager::Init(engine::Callback<void()> onLoaded, engine::Callback<void(int)> onLoadingProgress) {
   RemoveAllLuaBytes();
@@ -108,10 +106,7 @@ void PBFileManager::RemoveAllPBBytes() {
   _pbBytes.reset();
 }
 
-PBFileManager& PBFileManager::Instance() {
-  static PBFileManager instance;
-  return instance;
-}
+PBFileManager& PBFileManager::Instance() { return engine::Part<PBFileManager>(); }
 
 void PBFileManager::Init(engine::Callback<void()> onLoaded) {
   RemoveAllPBBytes();

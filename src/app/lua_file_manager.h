@@ -36,7 +36,7 @@ class LuaFileManager {
 
   // A bundle that can't be loaded is asked for again, without end: at once, or when the player says so, where this is
   // set. It shows the question and calls `retry`.
-  inline static engine::Callback<void(engine::Callback<void()> retry)> askRetry;
+  engine::Callback<void(engine::Callback<void()> retry)> askRetry;
 
  private:
   struct Module {

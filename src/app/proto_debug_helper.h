@@ -6,6 +6,7 @@
 #include <string>
 
 #include "engine/callback.h"
+#include "engine/parts.h"
 
 namespace app {
 
@@ -15,7 +16,8 @@ class ProtoDebugHelper {
                                                double clientTime, const std::string& stack)>;
 
   // A build with developer tools names their functions here: class, then function.
-  inline static std::map<std::string, std::map<std::string, AddProtoMethod>> developerTools;
+  using Tools = std::map<std::string, std::map<std::string, AddProtoMethod>>;
+  static Tools& developerTools() { return engine::Part<ProtoDebugHelper>()._developerTools; }
 
   // Looks for the console once.
   static const AddProtoMethod& GetAddProtoMethod();
@@ -23,8 +25,13 @@ class ProtoDebugHelper {
   static void AddProto(bool /*send*/, const std::string& /*name*/, const std::string& /*proto*/, double /*serverTime*/,
                        double /*clientTime*/, const std::string& /*stack*/) {}
 
-  inline static bool enableFlag = true;
-  inline static AddProtoMethod addProtoMethod;
+  static bool& enableFlag() { return engine::Part<ProtoDebugHelper>()._enableFlag; }
+  static AddProtoMethod& addProtoMethod() { return engine::Part<ProtoDebugHelper>()._addProtoMethod; }
+
+ private:
+  Tools _developerTools;
+  bool _enableFlag = true;
+  AddProtoMethod _addProtoMethod;
 };
 
 }  // namespace app

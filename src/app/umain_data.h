@@ -4,6 +4,7 @@
 #include <string>
 
 #include "engine/game_object.h"
+#include "engine/parts.h"
 #include "update/driver_config.h"
 #include "update/tp_helper.h"
 #include "update/umain_helper.h"
@@ -13,15 +14,15 @@ namespace app {
 class UMainData {
  public:
   // The object that lives as long as the application.
-  static engine::GameObject* keepme() { return _keepme.Get(); }
+  static engine::GameObject* keepme() { return engine::Part<UMainData>()._keepme.Get(); }
   static void SetKeepme(engine::GameObject* object) {
-    _keepme = object;
-    _keepme_tr = object ? &object->GetTransform() : nullptr;
+    engine::Part<UMainData>()._keepme = object;
+    engine::Part<UMainData>()._keepme_tr = object ? &object->GetTransform() : nullptr;
   }
-  static engine::Transform* keepme_tr() { return _keepme_tr.Get(); }
+  static engine::Transform* keepme_tr() { return engine::Part<UMainData>()._keepme_tr.Get(); }
 
-  inline static int32_t extraResType = 0;
-  inline static std::string luaVersion = "0";
+  static int32_t& extraResType() { return engine::Part<UMainData>()._extraResType; }
+  static std::string& luaVersion() { return engine::Part<UMainData>()._luaVersion; }
 
   // Empty, or without effect, until the boot has read the addresses.
   static std::string versionCustomContent() { return Urls() ? Urls()->versionCustomContent : ""; }
@@ -30,14 +31,16 @@ class UMainData {
   static void ChangeCdn(Url... urls) { if (Urls()) Urls()->ChangeCdn(std::move(urls)...); }
   static int32_t SwitchCdn() { return update::UMainHelper::SwitchCdn(); }
 
-  static std::string themeParkName() { return update::TPHelper::themeParkName; }
-  static std::string themeParkMapContent() { return update::TPHelper::themeParkMapContent; }
+  static std::string themeParkName() { return update::TPHelper::themeParkName(); }
+  static std::string themeParkMapContent() { return update::TPHelper::themeParkMapContent(); }
 
  private:
-  static update::UrlList* Urls() { return update::DriverConfig::urlList.get(); }
+  static update::UrlList* Urls() { return update::DriverConfig::Instance().urlList.get(); }
 
-  inline static engine::Ref<engine::GameObject> _keepme;
-  inline static engine::Ref<engine::Transform> _keepme_tr;
+  engine::Ref<engine::GameObject> _keepme;
+  engine::Ref<engine::Transform> _keepme_tr;
+  int32_t _extraResType = 0;
+  std::string _luaVersion = "0";
 };
 
 }  // namespace app

@@ -1,13 +1,11 @@
 #include "app/xor_code.h"
 
 #include "engine/byte_reader.h"
+#include "engine/parts.h"
 
 namespace app {
 
-std::optional<XorCode>& XorCode::Setting() {
-  static std::optional<XorCode> setting;
-  return setting;
-}
+std::optional<XorCode>& XorCode::Setting() { return engine::Part<std::optional<XorCode>>(); }
 
 std::optional<XorCode> XorCode::FromBytes(std::string_view file) {
   engine::ByteReader in(file);

@@ -28,12 +28,10 @@
 #include "platform_sdk/sdk/qvsdk_call_back_handler.h"
 #include "resources/object_creator.h"
 #include "resources/object_pool.h"
-#include "resources/res_load_and_inst_helper.h"
 #include "resources/res_depender.h"
 #include "resources/res_manager.h"
 #include "resources/res_tables.h"
 #include "resources/resources_manager.h"
-#include "resources/shader_mgr.h"
 #include "resources/sprite_manager_ii.h"
 #include "update/game_version_mgr.h"
 
@@ -116,19 +114,6 @@ class ScriptModule : public app::CAppModule {
   void FixedTick() override {
     if (lua::State* state = Scripts()) state->FixedUpdate(engine::Player::Current().clock.fixedDeltaTime);
   }
-  void Destroy() override {
-    net::SocketClient::Instance().Destroy();
-    resources::ShaderMgr::instance().Destroy();
-    core::EventDispatcher::RemoveAllEventLuaListener();
-    resources::ResLoadAndInstHelper::Instance().Clear();
-    LuaScriptMgr::SafeDestroy();
-    resources::SpriteManagerII::Instance().Clear();
-    resources::ObjectInstanceManager::GetInstance().ClearAll();
-    resources::ObjectPoolManager::GetInstance().ClearAllPool();
-    app::LuaFileManager::Instance().RemoveAllLuaBytes();
-    app::PBFileManager::Instance().RemoveAllPBBytes();
-    resources::ResourcesManager::instance().ClearAll();
-  }
   bool launched = false;
 
  private:
@@ -140,7 +125,7 @@ class Game : public app::AppBase {
   void BeginProc() override {
     platform_sdk::QVSDKCallBackHandler::Instance().Init();
     AddModule(_scripts, true, true, true);
-    app::LuaFileManager::askRetry = [](engine::Callback<void()>) { Fail("a script bundle can't be loaded"); };
+    app::LuaFileManager::Instance().askRetry = [](engine::Callback<void()>) { Fail("a script bundle can't be loaded"); };
     app::PBFileManager::Instance().Init([this] { OnLoaded(); });
     app::LuaFileManager::Instance().Init([this] { OnLoaded(); }, {});
   }
@@ -185,10 +170,10 @@ int Play(const Options& options) {
   const fs::path package = options.data / "package";
   fs::remove_all(package);
   app::PackGame(options.game, package, options.key);
-  app::XorCode::Setting() = options.key;
 
   core::BaseLogger::currentLogLevels = 60;  // warnings and worse
   engine::Player player({options.data / "persistent", package});
+  app::XorCode::Setting() = options.key;
   engine::Phone::Connect();
   // Announces the package's folder, at its first use: no news to whoever has started this.
   engine::Console::SetOutput([](engine::LogType, std::string_view) {});

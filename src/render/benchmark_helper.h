@@ -3,14 +3,16 @@
 
 #include <cstdint>
 
+#include "engine/parts.h"
+
 namespace render {
 
 class BenchmarkHelper {
  public:
   // Of the last measurement; 0 before the first.
-  static int32_t GetBenchmark() { return _benchmarkScore; }
+  static int32_t GetBenchmark() { return engine::Part<BenchmarkHelper>()._benchmarkScore; }
 
-  inline static int32_t _benchmarkScore = 0;
+  int32_t _benchmarkScore = 0;
 };
 
 }  // namespace render

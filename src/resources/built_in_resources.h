@@ -8,6 +8,7 @@
 
 #include "core/files/path_utils.h"
 #include "engine/asset_bundle.h"
+#include "engine/parts.h"
 
 namespace resources {
 
@@ -15,8 +16,9 @@ class BuiltInResources {
  public:
   // Null when there is no such bundle.
   static engine::AssetBundle* Bundle() {
-    if (!_bundle) _bundle = engine::AssetBundle::Open(core::PathUtils::GetSAResRealFilePath("Resources.ab"));
-    return _bundle.Get();
+    auto& bundle = engine::Part<BuiltInResources>()._bundle;
+    if (!bundle) bundle = engine::AssetBundle::Open(core::PathUtils::GetSAResRealFilePath("Resources.ab"));
+    return bundle.Get();
   }
   // Those in that folder and below, or the one of that name; all for an empty path.
   static std::vector<engine::Ref<engine::Object>> LoadAll(std::string_view path) {
@@ -29,7 +31,7 @@ class BuiltInResources {
   }
 
  private:
-  inline static engine::Ref<engine::AssetBundle> _bundle;
+  engine::Ref<engine::AssetBundle> _bundle;
 };
 
 }  // namespace resources

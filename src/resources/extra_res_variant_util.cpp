@@ -15,7 +15,7 @@ std::string ExtraResVariantUtil::GetVariantResPath(const std::string& path) {
   const std::string base = path.substr(0, dot), extension = path.substr(dot);
   if (extension != ".mp4" && extension != ".m4v") return path;
   if (base.size() > 3 && (base.ends_with("_HD") || base.ends_with("_SD"))) return path;
-  const std::string variant = base + (extraResType & 1 ? "_HD" : "_SD") + extension;
+  const std::string variant = base + (extraResType() & 1 ? "_HD" : "_SD") + extension;
   return GameVersionMgr::Instance().IsServerResExist(variant) ? variant : path;
 }
 

@@ -11,7 +11,7 @@ namespace resources {
 class ExtraResVariantUtil {
  public:
   // Odd for high definition, even for standard; set once at the start.
-  inline static int32_t& extraResType = update::DeviceVariants::extraResType;
+  static int32_t& extraResType() { return update::DeviceVariants::extraResType(); }
 
   static std::string GetVariantResPath(const std::string& path);
   // On the content server; an address comes out even for what the server doesn't have.

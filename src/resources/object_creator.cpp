@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/game_logger.h"
+#include "engine/parts.h"
 #include "resources/error_text.h"
 #include "resources/resources_manager.h"
 
@@ -79,8 +80,8 @@ void ObjectCreator::Clear() {
 }
 
 ObjectInstanceManager& ObjectInstanceManager::GetInstance() {
-  static ObjectInstanceManager instance;
-  if (!std::exchange(hasPrepareObjCreator, true)) ObjectCreator::Prepare();
+  auto& instance = engine::Part<ObjectInstanceManager>();
+  if (!std::exchange(instance.hasPrepareObjCreator, true)) ObjectCreator::Prepare();
   return instance;
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/event_dispatcher.h"
 #include "core/game_logger.h"
+#include "engine/parts.h"
 #include "engine/player.h"
 #include "resources/resources_manager.h"
 
@@ -110,10 +111,7 @@ void ObjectPool::TryToReduceToMinCapacity() {
   Reduce(_uObjPool, size);
 }
 
-ObjectPoolManager& ObjectPoolManager::GetInstance() {
-  if (!_instance) _instance.reset(new ObjectPoolManager);
-  return *_instance;
-}
+ObjectPoolManager& ObjectPoolManager::GetInstance() { return engine::Part<ObjectPoolManager>(); }
 
 ObjectPoolManager::ObjectPoolManager() {
   GameObject& root = GameObject::Create("PoolManagerRoot");

@@ -72,7 +72,7 @@ class ObjectPoolManager {
   static constexpr const char* GCChanceEvent = "GC_CHANCE";
 
   static ObjectPoolManager& GetInstance();
-  static void ResetForTests() { _instance.reset(); }
+  ObjectPoolManager();
 
   // Null once somebody has destroyed the root.
   engine::Transform* tRoot() const { return _goRoot ? &_goRoot->GetTransform() : nullptr; }
@@ -90,9 +90,6 @@ class ObjectPoolManager {
   void Update();
 
  private:
-  ObjectPoolManager();
-
-  inline static std::unique_ptr<ObjectPoolManager> _instance;
   std::map<std::string, std::shared_ptr<ObjectPool>> _poolList;
   engine::Ref<engine::GameObject> _goRoot;
   int32_t frame_count = 0;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/format.h"
+#include "engine/parts.h"
 
 namespace resources {
 
@@ -27,10 +28,7 @@ std::string IntegerRectangle::ToString() const {
   return core::Format("x{0}_y:{1}_width:{2}_height{3}_top:{4}_right{5}", x, y, width, height, Top(), Right());
 }
 
-RectanglePackerMgr& RectanglePackerMgr::S() {
-  static RectanglePackerMgr instance;
-  return instance;
-}
+RectanglePackerMgr& RectanglePackerMgr::S() { return engine::Part<RectanglePackerMgr>(); }
 
 IntegerRectanglePtr RectanglePackerMgr::AllocateIntegerRectangle(int32_t x, int32_t y, int32_t width, int32_t height) {
   IntegerRectanglePtr rectangle = Pop(m_IntegerRectangleList);

@@ -48,7 +48,7 @@ void ResCtrl::ClearTMPDownloadFile() {
 }
 
 void ResCtrl::UpdateUrlPrefix() {
-  const auto& urls = update::DriverConfig::urlList;
+  const auto& urls = update::DriverConfig::Instance().urlList;
   ResManagerConfig::SetUrlPrefix((urls ? urls->updateUrl : "") + "/");
 }
 

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "engine/callback.h"
+#include "engine/parts.h"
 #include "lua/convert.h"
 #include "update/sw_download_file.h"
 
@@ -44,14 +45,18 @@ class ResCtrl {
   static void DownloadRes(const std::string& path, Downloaded onDownloaded, engine::Callback<void(float)> onProgress);
 
   // The scripts' protocol schema; whoever loads it sets the source.
-  static std::shared_ptr<lua::ByteArray> GetProtoData() { return protoDataSource(); }
-  inline static engine::Callback<std::shared_ptr<lua::ByteArray>()> protoDataSource;
+  static std::shared_ptr<lua::ByteArray> GetProtoData() { return protoDataSource()(); }
+  using ProtoDataSource = engine::Callback<std::shared_ptr<lua::ByteArray>()>;
+  static ProtoDataSource& protoDataSource() { return engine::Part<ResCtrl>()._protoDataSource; }
 
   static void ClearLuaProtoData() {}
 
   // The rules for repeated downloads are fixed; callers may still name theirs.
   static void SetRetryData(int32_t /*retryNum*/) {}
   static void SetRetryDatas(int32_t /*retryNum*/, int32_t /*maxRetryTime*/, float /*retryWaitTime*/, float /*timeOut*/) {}
+
+ private:
+  ProtoDataSource _protoDataSource;
 };
 
 }  // namespace resources

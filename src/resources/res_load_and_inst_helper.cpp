@@ -1,6 +1,7 @@
 #include "resources/res_load_and_inst_helper.h"
 
 #include "core/game_logger.h"
+#include "engine/parts.h"
 #include "resources/resources_manager.h"
 
 namespace resources {
@@ -8,10 +9,7 @@ namespace resources {
 using engine::GameObject;
 using engine::Object;
 
-ResLoadAndInstHelper& ResLoadAndInstHelper::Instance() {
-  static ResLoadAndInstHelper instance;
-  return instance;
-}
+ResLoadAndInstHelper& ResLoadAndInstHelper::Instance() { return engine::Part<ResLoadAndInstHelper>(); }
 
 ObjectPool& ResLoadAndInstHelper::LoadInfoPool() {
   if (!load_info_pool) {

@@ -2,6 +2,7 @@
 
 #include "core/files/path_utils.h"
 #include "core/game_logger.h"
+#include "engine/parts.h"
 #include "engine/player.h"
 #include "resources/queued/do_task_dispatcher.h"
 #include "resources/res_depender.h"
@@ -15,21 +16,16 @@ ResManager::ResManager()
     : _resDepender(std::make_unique<ResDepender>()), _loadTaskBatch(std::make_unique<LoadTaskBatch>()),
       _cachePool(std::make_unique<ResCachePool>()),
       _doTaskDispatcher(std::make_shared<DoTaskDispatcher>(*_loadTaskBatch, *_cachePool)) {
-  update::DeviceVariants::source = [this]() -> const update::DeviceVariants* { return &_resVarianter; };
+  update::DeviceVariants::source() = [this]() -> const update::DeviceVariants* { return &_resVarianter; };
 }
 
-ResManager::~ResManager() { update::DeviceVariants::source = {}; }
-
-ResManager& ResManager::Instance() {
-  if (!_instance) _instance.reset(new ResManager);
-  return *_instance;
+ResManager::~ResManager() {
+  _cachePool->ClearAll();
+  update::DeviceVariants::source() = {};
 }
 
-void ResManager::ReleaseInstance() {
-  if (!_instance) return;
-  _instance->_cachePool->ClearAll();
-  _instance.reset();
-}
+ResManager& ResManager::Instance() { return engine::Part<ResManager>(); }
+void ResManager::ReleaseInstance() { engine::CurrentParts().Take<ResManager>(); }
 
 engine::RoutineHandle ResManager::SimLoadAB(std::string_view path, SimLoadFinished callback) {
   return ResLoadConfig::GetResLoad(BaseResLoadType::BRLT_ABLoad)->BeginLoad(ResPathVariant(path), std::move(callback));

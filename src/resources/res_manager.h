@@ -30,6 +30,7 @@ class ResManager {
   // Made on first use, and anew after each release. Loads that are still under way at a release go on and report.
   static ResManager& Instance();
   static void ReleaseInstance();
+  ResManager();
   ~ResManager();
   ResManager(const ResManager&) = delete;
 
@@ -63,9 +64,6 @@ class ResManager {
 
  private:
   friend struct LoadTaskFeed;
-  ResManager();
-
-  inline static std::unique_ptr<ResManager> _instance;
   ResVersion _resVersion;
   ResVarianter _resVarianter;
   std::unique_ptr<ResDepender> _resDepender;

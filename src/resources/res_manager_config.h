@@ -6,6 +6,7 @@
 
 #include "core/files/path_utils.h"
 #include "core/game_logger.h"
+#include "engine/parts.h"
 #include "update/game_comm_paths.h"
 
 namespace resources {
@@ -40,12 +41,12 @@ class ResManagerConfig {
   static std::string GetResURI(std::string_view path) { return core::PathUtils::GetAutoResURI(GetFilePath(path)); }
 
   // The content server's address, set once at the start.
-  static void SetUrlPrefix(std::string prefix) { _urlPrefix = std::move(prefix); }
-  static std::string GetResUrl(std::string_view path) { return _urlPrefix + std::string(GetFilePath(path)); }
+  static void SetUrlPrefix(std::string prefix) { engine::Part<ResManagerConfig>()._urlPrefix = std::move(prefix); }
+  static std::string GetResUrl(std::string_view path) { return engine::Part<ResManagerConfig>()._urlPrefix + std::string(GetFilePath(path)); }
 
  private:
   static constexpr std::string_view _assetbundleExtName = ".ab";
-  inline static std::string _urlPrefix;
+  std::string _urlPrefix;
 };
 
 }  // namespace resources

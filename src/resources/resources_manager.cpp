@@ -6,6 +6,7 @@
 #include "core/event_dispatcher.h"
 #include "core/game_logger.h"
 #include "core/script/lua_script_mgr.h"
+#include "engine/parts.h"
 #include "resources/error_text.h"
 #include "resources/res_manager.h"
 
@@ -23,16 +24,7 @@ std::string Variant(std::string_view path) { return ResManager::Instance().ResPa
 
 }  // namespace
 
-ResourcesManager& ResourcesManager::instance() {
-  if (!_instance) _instance.reset(new ResourcesManager);
-  return *_instance;
-}
-
-void ResourcesManager::ResetForTests() {
-  _instance.reset();
-  TaskRequest::CancelAll();
-  MAX_LOAD_NUM_SAME_TIME = 5;
-}
+ResourcesManager& ResourcesManager::instance() { return engine::Part<ResourcesManager>(); }
 
 ABNode* ResourcesManager::FindNode(const std::string& path) const {
   const auto found = ab_node_dic.find(path);

@@ -23,14 +23,14 @@ namespace resources {
 
 class ResourcesManager {
  public:
-  inline static int32_t MAX_LOAD_NUM_SAME_TIME = 5;
+  int32_t MAX_LOAD_NUM_SAME_TIME = 5;
   static constexpr int32_t STEP_CLEAN_UP_INTERVAL = 15;  // seconds from pass to pass
   static constexpr int32_t CHECK_NUM_PER_STEP = 10;
   static constexpr int32_t MAX_DEL_NUM_PER_STEP = 1;
   static constexpr int32_t NODE_EXPIRE_TIME = 10;  // seconds that a free bundle stays
 
   static ResourcesManager& instance();
-  static void SetMaxLoadNum(int32_t num) { MAX_LOAD_NUM_SAME_TIME = num; }
+  static void SetMaxLoadNum(int32_t num) { instance().MAX_LOAD_NUM_SAME_TIME = num; }
 
   // Once a frame.
   void Update();
@@ -78,14 +78,10 @@ class ResourcesManager {
   bool IsABNodeFree(const ABNode& node) const;
   const std::vector<std::shared_ptr<ABNode>>& Nodes() const { return ab_nodes; }
 
-  // As at the start of the process.
-  static void ResetForTests();
-
  private:
   using NodePtr = std::shared_ptr<ABNode>;
   using Bundle = BundleNeeds::Bundle;
 
-  ResourcesManager() = default;
   ABNode* FindNode(const std::string& path) const;
   TaskPtr FindTask(const std::string& path) const;
   const NodePtr& GetOrCreateNode(const std::string& path);
@@ -120,8 +116,6 @@ class ResourcesManager {
   void TryStartStepCleanUp();
   void StepCleanUp();
   engine::Routine DoGC(bool full_gc);
-
-  inline static std::unique_ptr<ResourcesManager> _instance;
 
   LoadQueue waitings;
   std::vector<TaskPtr> ab_loadings, circle_loadings, main_asset_loadings;

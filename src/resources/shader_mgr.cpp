@@ -3,25 +3,21 @@
 #include "core/coroutine_helper.h"
 #include "core/game_logger.h"
 #include "core/scene/shader_utils.h"
+#include "engine/parts.h"
 
 namespace resources {
 
 using core::GameLogger;
 using engine::Shader;
 
-ShaderMgr& ShaderMgr::instance() {
-  if (!_instance) _instance.reset(new ShaderMgr);
-  return *_instance;
-}
-
-void ShaderMgr::ReleaseInstance() {
-  if (!_instance) return;
-  _instance->Destroy();
-  core::ShaderUtils::SetShaderFind({});
-  _instance.reset();
-}
+ShaderMgr& ShaderMgr::instance() { return engine::Part<ShaderMgr>(); }
+void ShaderMgr::ReleaseInstance() { engine::CurrentParts().Take<ShaderMgr>(); }
 
 ShaderMgr::ShaderMgr() { core::ShaderUtils::SetShaderFind({this, &ShaderMgr::FindShader}); }
+ShaderMgr::~ShaderMgr() {
+  Destroy();
+  core::ShaderUtils::SetShaderFind({});
+}
 
 void ShaderMgr::InitShaders(OnLoaded onLoaded, OnProgress onInitProgressUpdate) {
   _onLoaded = std::move(onLoaded);

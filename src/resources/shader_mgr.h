@@ -15,6 +15,8 @@ class ShaderMgr {
 
   static ShaderMgr& instance();
   static void ReleaseInstance();
+  ShaderMgr();
+  ~ShaderMgr();
 
   // The progress is 0.3, 0.6, then 1; `onLoaded` is called also when shaders are missing.
   void InitShaders(OnLoaded onLoaded, OnProgress onInitProgressUpdate);
@@ -23,12 +25,9 @@ class ShaderMgr {
   void Destroy();
 
  private:
-  ShaderMgr();
   void OnShaderLoaded(engine::Object* asset);
   engine::Routine WarmUpAndLoadShaderList();
   void OnShaderListLoaded(bool success);
-
-  inline static std::unique_ptr<ShaderMgr> _instance;
 
   const std::string _defaultShaderName = "Custom/Diffuse";
   AssetLoadDict _shaderDict;

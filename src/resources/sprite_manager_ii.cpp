@@ -4,6 +4,7 @@
 
 #include "core/format.h"
 #include "core/game_logger.h"
+#include "engine/parts.h"
 #include "resources/error_text.h"
 
 namespace resources {
@@ -59,15 +60,7 @@ bool SpriteManagerII::AtlasInfo::ReleaseServed(const std::string& spName, const 
   return true;
 }
 
-SpriteManagerII& SpriteManagerII::Instance() {
-  if (!_instance) _instance = std::make_shared<SpriteManagerII>();
-  return *_instance;
-}
-
-void SpriteManagerII::ResetForTests() {
-  _instance.reset();
-  MAX_LOAD_NUM_SAME_TIME = 8;
-}
+SpriteManagerII& SpriteManagerII::Instance() { return engine::Part<SpriteManagerII>(); }
 
 SpriteManagerII::~SpriteManagerII() {
   if (engine::Player::Exists()) Clear();

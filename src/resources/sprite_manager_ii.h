@@ -27,16 +27,16 @@ class SpriteManagerII : public std::enable_shared_from_this<SpriteManagerII> {
  public:
   static constexpr int32_t ATLAS_EXPIRE_TIME = 10;  // seconds
   // Atlases at once in each stage: bundles, then sprites.
-  inline static int32_t MAX_LOAD_NUM_SAME_TIME = 8;
+  int32_t MAX_LOAD_NUM_SAME_TIME = 8;
 
   static SpriteManagerII& Instance();
-  // Further ones are independent, but for the limit and the pools.
+  // Further ones are independent, but for the pools.
   SpriteManagerII() = default;
   ~SpriteManagerII();
   SpriteManagerII(const SpriteManagerII&) = delete;
   SpriteManagerII& operator=(const SpriteManagerII&) = delete;
 
-  static void SetMaxLoadNum(int32_t num) { MAX_LOAD_NUM_SAME_TIME = num; }
+  static void SetMaxLoadNum(int32_t num) { Instance().MAX_LOAD_NUM_SAME_TIME = num; }
 
   // Calls back inside the call when the sprite is there already. Gives the callback back, the handle for cancelling.
   SpriteCallback LoadSprite(const std::string& spPath, const std::string& spName, SpriteCallback cb,
@@ -55,8 +55,6 @@ class SpriteManagerII : public std::enable_shared_from_this<SpriteManagerII> {
   void Clear();
 
   void SetAtlasBasePath(std::string basePath);
-
-  static void ResetForTests();
 
  private:
   struct ActionList : PlainRecord {
@@ -108,8 +106,6 @@ class SpriteManagerII : public std::enable_shared_from_this<SpriteManagerII> {
 
   void Remove(const AtlasInfoPtr& info);
   void Reset(AtlasInfo& info);
-
-  inline static std::shared_ptr<SpriteManagerII> _instance;
 
   std::vector<AtlasInfoPtr> listAtlas;  // in order of creation
   std::unordered_map<std::string, AtlasInfoPtr> dicAtlas;

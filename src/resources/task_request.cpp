@@ -12,7 +12,7 @@ using core::GameLogger;
 using engine::AssetBundle;
 
 std::vector<TaskRequest::Ptr>::iterator TaskRequest::Record(const std::string& path) {
-  return std::ranges::find_if(_gRecordTRs, [&](const Ptr& request) { return request->_resPath == path; });
+  return std::ranges::find_if(GRecordTRs(), [&](const Ptr& request) { return request->_resPath == path; });
 }
 
 void TaskRequest::BeginLoadAB() {
@@ -23,8 +23,8 @@ void TaskRequest::BeginLoadAB() {
   }
   _state = Loading;
   const auto found = Record(_resPath);
-  if (found == _gRecordTRs.end()) {
-    _gRecordTRs.push_back(shared_from_this());
+  if (found == GRecordTRs().end()) {
+    GRecordTRs().push_back(shared_from_this());
     ResManager::Instance().SimLoadAB(_resPath, [self = shared_from_this()](engine::Object* loaded) { self->LoadABCB(loaded); });
     return;
   }
@@ -50,9 +50,9 @@ void TaskRequest::LoadABCB(engine::Object* loaded) {
   const State outcome = loaded ? Loaded : Failed;
   auto* bundle = dynamic_cast<AssetBundle*>(loaded);
   const auto found = Record(_resPath);
-  const bool isRecorded = found != _gRecordTRs.end() && found->get() == this;
+  const bool isRecorded = found != GRecordTRs().end() && found->get() == this;
   if (isRecorded) {
-    _gRecordTRs.erase(found);
+    GRecordTRs().erase(found);
     bool isTaken = false;
     for (const Ptr& later : std::exchange(_laterTRs, {}))
       if (later->_state == Loading) {
@@ -68,7 +68,7 @@ void TaskRequest::LoadABCB(engine::Object* loaded) {
     return;
   }
   // `CancelAll` came in between; the record, if there is one, is that of a newer load.
-  GameLogger::Assert(found == _gRecordTRs.end(), "[TaskRequest] should not exist two same tr record({0})", _resPath);
+  GameLogger::Assert(found == GRecordTRs().end(), "[TaskRequest] should not exist two same tr record({0})", _resPath);
   if (_state == Cancelled) {
     if (!bundle) return;
     bundle->Unload(true);
@@ -95,7 +95,7 @@ void TaskRequest::CancelLoadAB() {
 }
 
 void TaskRequest::CancelAll() {
-  for (const Ptr& request : std::exchange(_gRecordTRs, {})) {
+  for (const Ptr& request : std::exchange(GRecordTRs(), {})) {
     for (const Ptr& later : std::exchange(request->_laterTRs, {})) later->CancelLoadAB();
     request->CancelLoadAB();
   }
@@ -105,7 +105,7 @@ engine::Routine TaskRequest::WaitForAllTREnd(float maxWaitTime) {
   const engine::Clock& clock = engine::Player::Current().clock;
   const double start = clock.UnscaledTime();
   do co_await engine::NextFrame{};
-  while (!_gRecordTRs.empty() && clock.UnscaledTime() - start <= maxWaitTime);
+  while (!GRecordTRs().empty() && clock.UnscaledTime() - start <= maxWaitTime);
 }
 
 }  // namespace resources

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/asset_bundle.h"
+#include "engine/parts.h"
 #include "engine/routine.h"
 
 namespace resources {
@@ -39,7 +40,8 @@ class TaskRequest : public std::enable_shared_from_this<TaskRequest> {
   static std::vector<Ptr>::iterator Record(const std::string& path);
 
   // Whose load is under way: one for each path, and few at a time.
-  inline static std::vector<Ptr> _gRecordTRs;
+  struct Records { std::vector<Ptr> list; };
+  static std::vector<Ptr>& GRecordTRs() { return engine::Part<Records>().list; }
 
   std::vector<Ptr> _laterTRs;  // came for the same path
   State _state = New;

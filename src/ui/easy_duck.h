@@ -11,20 +11,15 @@ namespace ui {
 class EasyDuck {
  public:
   // Made on first use.
-  static EasyDuck& Instance() {
-    if (!_instance) _instance.reset(new EasyDuck);
-    return *_instance;
-  }
-  static void DestroyInstance() { _instance.reset(); }
+  static EasyDuck& Instance() { return engine::Part<EasyDuck>(); }
+  static void DestroyInstance() { engine::CurrentParts().Take<EasyDuck>(); }
 
   int32_t touchCount() const { return int32_t(Touches().size()); }
   // `index` is below `touchCount`.
   const engine::Touch& GetTouch(int32_t index) const { return Touches().at(size_t(index)); }
 
  private:
-  EasyDuck() = default;
   static const std::vector<engine::Touch>& Touches() { return engine::Part<engine::Input>().touches; }
-  inline static std::unique_ptr<EasyDuck> _instance;
 };
 
 }  // namespace ui

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "engine/callback.h"
+#include "engine/parts.h"
 
 namespace update {
 
@@ -19,9 +20,15 @@ class DeviceVariants {
   virtual std::string GetResVariantName(std::string_view path) const = 0;
   virtual int32_t GetResVarLevel() const = 0;
 
-  inline static engine::Callback<const DeviceVariants*()> source;
+  static engine::Callback<const DeviceVariants*()>& source() { return engine::Part<Settings>().source; }
   // Videos: odd for high definition, even for standard.
-  inline static int32_t extraResType = 0;
+  static int32_t& extraResType() { return engine::Part<Settings>().extraResType; }
+
+ private:
+  struct Settings {
+    engine::Callback<const DeviceVariants*()> source;
+    int32_t extraResType = 0;
+  };
 };
 
 }  // namespace update

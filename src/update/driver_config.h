@@ -5,19 +5,22 @@
 #include <memory>
 #include <string>
 
+#include "engine/parts.h"
 #include "update/url_list.h"
 
 namespace update {
 
 struct DriverConfig {
-  inline static int32_t defaultFrame = 30;  // frames a second while it boots
-  inline static int32_t lowFrame = 10;
-  inline static std::string urlListContent;         // as it was packaged, until the boot has looked for a new release
-  inline static std::unique_ptr<UrlList> urlList;   // null until the boot has read it
-  inline static bool isCheckUpdate = false;
-  inline static bool isHotRestart = false;          // the boot runs again within the same process
-  inline static std::string hotVerStr, aotVerStr;   // kept for the scripts
-  inline static bool hasCSUpdated = false;          // this boot has downloaded other game code
+  static DriverConfig& Instance() { return engine::Part<DriverConfig>(); }
+
+  int32_t defaultFrame = 30;  // frames a second while it boots
+  int32_t lowFrame = 10;
+  std::string urlListContent;         // as it was packaged, until the boot has looked for a new release
+  std::unique_ptr<UrlList> urlList;   // null until the boot has read it
+  bool isCheckUpdate = false;
+  bool isHotRestart = false;          // the boot runs again within the same process
+  std::string hotVerStr, aotVerStr;   // kept for the scripts
+  bool hasCSUpdated = false;          // this boot has downloaded other game code
 };
 
 }  // namespace update

@@ -42,7 +42,7 @@ void DriverDownloadStatusUtil::OnDownLoadFailed(Retry retryCallBack, const net::
 }
 
 int32_t DriverDownloadStatusUtil::SwitchCdnState() {
-  const auto& urls = DriverConfig::urlList;
+  const auto& urls = DriverConfig::Instance().urlList;
   const int32_t state = urls ? urls->SwitchCdnState() : 0;
   if (state != 0) ApmSystem::ResetCDNIP();
   if (state == 2) ApmSystem::Send(1016, urls->baseUrl);

@@ -67,7 +67,7 @@ Routine DriverFiles::CheckAndHandleClearPDRes() {
   GameLogger::Info("检查游戏发布标识，若持久化路径中有版本标识、且与发布包中的版本标识不同，则整理持久化路径");
   std::string oldGameReleaseVersion = "0";
   bool isNeedToExtract = false, isNeedToClearPDRes = false;
-  const std::string packaged = std::exchange(DriverConfig::urlListContent, {});
+  const std::string packaged = std::exchange(DriverConfig::Instance().urlListContent, {});
   if (packaged.empty()) {
     isNeedToClearPDRes = true;
   } else if (IsInStore(AddressFile)) {
@@ -75,7 +75,7 @@ Routine DriverFiles::CheckAndHandleClearPDRes() {
     if (old) oldGameReleaseVersion = old->gameReleaseVersion;
     else GameLogger::Error("持久化目录下的UrlList文件数据获取错误 ({0})", "text");
     // A copy that can't be read tells nothing of the store: it is taken for another release's.
-    isNeedToExtract = isNeedToClearPDRes = !old || !DriverConfig::urlList || oldGameReleaseVersion != DriverConfig::urlList->gameReleaseVersion;
+    isNeedToExtract = isNeedToClearPDRes = !old || !DriverConfig::Instance().urlList || oldGameReleaseVersion != DriverConfig::Instance().urlList->gameReleaseVersion;
   } else {
     isNeedToExtract = true;
   }
@@ -175,12 +175,12 @@ Routine DriverFiles::UpdateDriverReses(float baseProg, float updateProg) {
   std::vector<DriverVersionEntry> files;
   int64_t total = 0, updated = 0;
   versions.CollectNeedToUpdateFiles(files, total);
-  DriverConfig::hasCSUpdated = false;
+  DriverConfig::Instance().hasCSUpdated = false;
   const auto show = [&](double bytes) {
     if (total > 0) setProgress(baseProg + updateProg * float((double(updated) + bytes) / double(total)));
   };
   for (const DriverVersionEntry& file : files) {
-    if (file.filePath.find("grumcs") != std::string::npos || file.filePath == CodeBundle) DriverConfig::hasCSUpdated = true;
+    if (file.filePath.find("grumcs") != std::string::npos || file.filePath == CodeBundle) DriverConfig::Instance().hasCSUpdated = true;
     const engine::Callback<void(float)> onProgress = [&](float part) { show(double(file.byteSize) * double(part)); };
     auto update = UpdateUntilGood(file.filePath, onProgress);
     co_await std::move(update);
@@ -192,13 +192,13 @@ Routine DriverFiles::UpdateDriverReses(float baseProg, float updateProg) {
     auto texts = TPHelper::InitI18NContent();
     co_await std::move(texts);
   }
-  if (!DriverConfig::hasCSUpdated || !DriverConfig::isHotRestart) co_return;
+  if (!DriverConfig::Instance().hasCSUpdated || !DriverConfig::Instance().isHotRestart) co_return;
   // Code that runs can't be replaced.
   const auto& dialog = ConfirmDialog::Instance();
   if (dialog.show)
     dialog.show(TPHelper::I18NGetContent("UpdateCSPrompt"), TPHelper::I18NGetContent("UpdateCSPromptContent"),
                 TPHelper::I18NGetContent("UpdateCSBtn"), &Exit, 0);
-  while (DriverConfig::hasCSUpdated && DriverConfig::isHotRestart) co_await NextFrame{};
+  while (DriverConfig::Instance().hasCSUpdated && DriverConfig::Instance().isHotRestart) co_await NextFrame{};
 }
 
 Routine DriverFiles::VerifyCritFiles() {

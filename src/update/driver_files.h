@@ -17,7 +17,7 @@ class DriverFiles {
   engine::Callback<void()> reloadBackground;  // the picture behind the start has changed
   bool isLoadDll = false;                     // game code comes out of a bundle
 
-  // Whether this application is of another release than the store. Needs `DriverConfig::urlListContent`.
+  // Whether this application is of another release than the store. Needs `DriverConfig::Instance().urlListContent`.
   engine::Routine CheckAndHandleClearPDRes();
   // After a new release: keeps of the downloaded boot files those that are newer than the packaged ones.
   engine::Routine HandleExtractDriverVerFile();

@@ -13,7 +13,7 @@ using core::Format;
 using core::GameLogger;
 
 std::string DriverUpdater::GetResBaseUrl(std::string_view path) {
-  return (DriverConfig::urlList ? DriverConfig::urlList->updateUrl : "").append("/").append(path);
+  return (DriverConfig::Instance().urlList ? DriverConfig::Instance().urlList->updateUrl : "").append("/").append(path);
 }
 
 engine::Routine DriverUpdater::UpdateFile(std::string filePath, engine::Callback<void(const std::string& bytes)> onDownloaded,
@@ -25,20 +25,20 @@ engine::Routine DriverUpdater::UpdateFile(std::string filePath, engine::Callback
   const SimpleDownloader::Finished finished = [&](bool good, const net::TransferRequest& request) {
     const std::string server = LogRespondData::GetRespHeaderInfo(request);
     if (!good) {
-      simLogRespond(1001, Format("url={0} error={1} 目标资源ip信息:{2}", request->Url(), request->Error(), server));
+      simLogRespond()(1001, Format("url={0} error={1} 目标资源ip信息:{2}", request->Url(), request->Error(), server));
       GameLogger::Error("[DriverUpdater] [{0}]: Download Failed ({1})", 1, url);
       return;
     }
     const std::string& bytes = request->Data();
     const std::string digest = DriverVersionEntry::GenVersion(bytes);
     if (digest != serverVersion) {
-      simLogRespond(1003, Format("url={0} localVersion={1} serverVersion={2} 目标资源ip信息:{3}", request->Url(), digest, serverVersion, server));
+      simLogRespond()(1003, Format("url={0} localVersion={1} serverVersion={2} 目标资源ip信息:{3}", request->Url(), digest, serverVersion, server));
       GameLogger::Error("DriverUpdater [{0}]: Download File MD5 Not Pass ({1}({2}/{3}))", 1, request->Url(), digest, serverVersion);
       return;
     }
     const std::string file = core::PathUtils::GetPDResRealFilePath(filePath);
     if (!core::FileUtils::CreateBinFile(file, bytes)) {
-      simLogRespond(1002, Format("url={0} localFilePath={1} 目标资源ip信息:{2} ", request->Url(), file, server));
+      simLogRespond()(1002, Format("url={0} localFilePath={1} 目标资源ip信息:{2} ", request->Url(), file, server));
       GameLogger::Error("DriverUpdater [{0}]: CreateBinFile Failed ({1}", 1, request->Url());
       return;
     }

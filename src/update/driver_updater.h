@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "engine/parts.h"
 #include "engine/routine.h"
 #include "update/log_respond_data.h"
 
@@ -11,12 +12,15 @@ namespace update {
 class DriverUpdater {
  public:
   // Told of failed downloads.
-  inline static LogRespondData::SimLogRespond simLogRespond;
+  static LogRespondData::SimLogRespond& simLogRespond() { return engine::Part<DriverUpdater>()._simLogRespond; }
 
   static std::string GetResBaseUrl(std::string_view path);
   // Calls one of the first two, once.
   static engine::Routine UpdateFile(std::string filePath, engine::Callback<void(const std::string& bytes)> onDownloaded,
                                     engine::Callback<void()> onDownloadFailed, engine::Callback<void(float)> onDownloadProgress = {});
+
+ private:
+  LogRespondData::SimLogRespond _simLogRespond;
 };
 
 }  // namespace update

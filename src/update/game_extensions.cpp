@@ -7,7 +7,7 @@
 namespace update {
 
 void GameExtensions::ResetToDriver() {
-  DriverConfig::isHotRestart = true;
+  DriverConfig::Instance().isHotRestart = true;
   engine::Player::Current().SendMessage("HostObject", "RestartDriver");
 }
 

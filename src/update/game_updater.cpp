@@ -17,7 +17,7 @@ namespace update {
 using core::GameLogger;
 
 std::string GameUpdater::GetResBaseUrl(std::string_view path) {
-  return (DriverConfig::urlList ? DriverConfig::urlList->updateUrl : "").append("/").append(path);
+  return (DriverConfig::Instance().urlList ? DriverConfig::Instance().urlList->updateUrl : "").append("/").append(path);
 }
 
 bool GameUpdater::GetResDownloadInfo(const std::string& path, std::string& url, std::string& md5, int32_t& svn) {
@@ -53,9 +53,9 @@ std::shared_ptr<SWDownloadFile> GameUpdater::UpdateFile(const std::string& path,
   // Without a destination the download reports that it can't write.
   const std::string file = MayWrite(path, isKnown) ? core::PathUtils::GetPDResRealFilePath(path) : "";
   const int64_t size = std::max(GameVersionMgr::Instance().GetServerResByte(path), 0);
-  auto download = std::make_shared<SWDownloadFile>(url, md5, file, supportBreakPointResume, size);
+  auto download = std::make_shared<SWDownloadFile>(url, md5, file, supportBreakPointResume(), size);
   download->Start([=](int32_t result, const std::string& server) {
-    const auto report = [](int32_t code, const std::string& message) { simLogRespond(code, message); };
+    const auto report = [](int32_t code, const std::string& message) { simLogRespond()(code, message); };
     if (result == SWDownloadFile::Saved) {
       GameVersionMgr::Instance().MarkAppendUpdated(path);
     } else if (result == SWDownloadFile::WriteFailed) {

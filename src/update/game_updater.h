@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "engine/callback.h"
+#include "engine/parts.h"
 #include "engine/routine.h"
 #include "update/sw_download_file.h"
 
@@ -14,10 +15,12 @@ namespace update {
 class GameUpdater {
  public:
   // Told of failed downloads: a code and a text.
-  inline static engine::Callback<void(int32_t code, const std::string& message)> simLogRespond;
-  inline static bool supportBreakPointResume = true;
+  static engine::Callback<void(int32_t code, const std::string& message)>& simLogRespond() {
+    return engine::Part<GameUpdater>()._simLogRespond;
+  }
+  static bool& supportBreakPointResume() { return engine::Part<GameUpdater>()._supportBreakPointResume; }
 
-  static void InitUpdater() { supportBreakPointResume = true; }
+  static void InitUpdater() { supportBreakPointResume() = true; }
   static std::string GetResBaseUrl(std::string_view path);
   // An address comes out in any case; false when the server list lacks the path.
   static bool GetResDownloadInfo(const std::string& path, std::string& url, std::string& md5, int32_t& svn);
@@ -36,6 +39,9 @@ class GameUpdater {
 
  private:
   static bool MayWrite(std::string_view path, bool isKnown);
+
+  engine::Callback<void(int32_t code, const std::string& message)> _simLogRespond;
+  bool _supportBreakPointResume = true;
 };
 
 }  // namespace update

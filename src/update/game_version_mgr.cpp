@@ -51,11 +51,8 @@ const GameVersionEntry* FindEntry(const GameVersionList& list, std::string_view 
 
 }  // namespace
 
-GameVersionMgr& GameVersionMgr::Instance() {
-  if (!_instance) _instance.reset(new GameVersionMgr);
-  return *_instance;
-}
-void GameVersionMgr::ReleaseInstance() { _instance.reset(); }
+GameVersionMgr& GameVersionMgr::Instance() { return engine::Part<GameVersionMgr>(); }
+void GameVersionMgr::ReleaseInstance() { engine::CurrentParts().Take<GameVersionMgr>(); }
 
 void GameVersionMgr::Destroy() {
   _local = {};
@@ -69,7 +66,7 @@ void GameVersionMgr::InitLocalGameVerionFilePath(std::string path) {
 
 void GameVersionMgr::InitLocalVersion(std::string_view text) {
   _local = GameVersionEntryUtils::LoadVersionsInfoFromStr(text);
-  if (!_local.majorVersion) _local.majorVersion.emplace(GetNumStrByVersion(applicationVersion));
+  if (!_local.majorVersion) _local.majorVersion.emplace(GetNumStrByVersion(applicationVersion()));
 }
 
 void GameVersionMgr::InitLocalVersion(std::string_view applicationText, std::string_view localText) {
@@ -317,12 +314,12 @@ bool GameVersionMgrHelper::NeedCheckUpdate(std::string_view path) {
   const size_t dot = path.rfind('.');
   if (dot == path.npos || dot == 0) return true;
   const std::string_view base = path.substr(0, dot), extension = path.substr(dot);
-  const DeviceVariants* variants = DeviceVariants::source();
+  const DeviceVariants* variants = DeviceVariants::source()();
   if (variants && variants->HasResVariant(base) && extension != variants->GetResVariantName(base)) return false;
   if (extension != ".mp4" && extension != ".m4v") return true;
   const size_t mark = base.rfind('_');
   if (mark == base.npos || mark == 0) return true;
-  return base.substr(mark + 1) != (DeviceVariants::extraResType % 2 == 0 ? "HD" : "SD");
+  return base.substr(mark + 1) != (DeviceVariants::extraResType() % 2 == 0 ? "HD" : "SD");
 }
 
 bool GameVersionMgrHelper::GetSingleFilesSize(int64_t& total) {
@@ -337,11 +334,11 @@ bool GameVersionMgrHelper::GetSingleFilesSize(int64_t& total) {
   const auto common = size("");
   if (!common) return false;
   total = *common;
-  const DeviceVariants* variants = DeviceVariants::source();
+  const DeviceVariants* variants = DeviceVariants::source()();
   const int32_t level = variants ? variants->GetResVarLevel() : 0;
   for (const auto& [name, number] : GameCommPaths::variantSequence)
     if (number == level) total = Sum(total, size(name).value_or(0));
-  total = Sum(total, size(DeviceVariants::extraResType % 2 == 0 ? "SDMV" : "HDMV").value_or(0));
+  total = Sum(total, size(DeviceVariants::extraResType() % 2 == 0 ? "SDMV" : "HDMV").value_or(0));
   return true;
 }
 

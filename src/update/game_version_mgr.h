@@ -12,6 +12,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/parts.h"
 #include "update/game_comm_paths.h"
 #include "update/game_version_entry.h"
 
@@ -21,7 +22,7 @@ class GameVersionMgr {
  public:
   static constexpr std::string_view LOCALGAMEVERSIONFILE_TMPEXT = GameCommPaths::DownloadTMPSuffixs[3];
   // "1.2.3", as installed; whoever starts the application sets it. It counts when a list doesn't tell its release.
-  inline static std::string applicationVersion;
+  static std::string& applicationVersion() { return engine::Part<ApplicationVersion>().text; }
 
   static GameVersionMgr& Instance();
   static void ReleaseInstance();
@@ -87,9 +88,8 @@ class GameVersionMgr {
   int32_t minLastTime = 5;  // kept for the scripts
 
  private:
-  GameVersionMgr() = default;
+  struct ApplicationVersion { std::string text; };
 
-  inline static std::unique_ptr<GameVersionMgr> _instance;
   GameVersionList _local, _server;
   std::string _localGameVersionFilePath;
   bool _isLocalFileLost = false;

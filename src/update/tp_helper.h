@@ -16,17 +16,17 @@ struct Loaded;
 
 class TPHelper {
  public:
-  inline static std::string themeParkName = "mmo";
+  static std::string& themeParkName() { return engine::Part<TPHelper>()._themeParkName; }
   // The folder of the boot's texts and dialogs.
-  inline static std::string themeParkMapContent = "cn";
-  inline static std::string themeParkCustomContent;
+  static std::string& themeParkMapContent() { return engine::Part<TPHelper>()._themeParkMapContent; }
+  static std::string& themeParkCustomContent() { return engine::Part<TPHelper>()._themeParkCustomContent; }
 
   static std::string GetTPPath(std::string_view path, std::string_view tp) {
     return std::string("VeskThemePark/").append(tp).append("/").append(path);
   }
-  static std::string GetTPPath(std::string_view path) { return GetTPPath(path, themeParkName); }
+  static std::string GetTPPath(std::string_view path) { return GetTPPath(path, themeParkName()); }
   static std::string GetTPMapPath(std::string_view path, std::string_view tpMap) { return GetTPPath(path, tpMap); }
-  static std::string GetTPMapPath(std::string_view path) { return GetTPMapPath(path, themeParkMapContent); }
+  static std::string GetTPMapPath(std::string_view path) { return GetTPMapPath(path, themeParkMapContent()); }
 
   // Reads the texts from "Vesk/Driver/INContent.ab"; when that fails the old ones stay.
   static engine::Routine InitI18NContent();
@@ -35,6 +35,7 @@ class TPHelper {
   static std::string I18NGetContent(std::string_view key);
 
  private:
+  std::string _themeParkName = "mmo", _themeParkMapContent = "cn", _themeParkCustomContent;
   std::map<std::string, std::string, std::less<>> _i18nContent;
 };
 

@@ -112,11 +112,11 @@ engine::Routine UMainHelper::VerifyGenFileMD5(std::string filePath, int64_t tota
 }
 
 int32_t UMainHelper::SwitchCdn() {
-  const int32_t change = DriverConfig::urlList ? DriverConfig::urlList->SwitchCdnState() : 0;
+  const int32_t change = DriverConfig::Instance().urlList ? DriverConfig::Instance().urlList->SwitchCdnState() : 0;
   if (change == 0) return 1;
   net::ApmSystem::ResetCDNIP();
   if (change == 1) return 1;
-  net::ApmSystem::Send(1016, DriverConfig::urlList->baseUrl);
+  net::ApmSystem::Send(1016, DriverConfig::Instance().urlList->baseUrl);
   return 0;
 }
 
@@ -153,7 +153,7 @@ void UMainUpdateHelper::StartLoad(const std::string& filePath, int32_t index) {
   _index = index;
   _done = false;
   _nowLoader.reset();
-  if (!GameUpdater::supportBreakPointResume && engine::IsSafeRelativePath(filePath)) {
+  if (!GameUpdater::supportBreakPointResume() && engine::IsSafeRelativePath(filePath)) {
     const std::string file = PathUtils::GetPDResRealFilePath(filePath);
     for (const std::string_view suffix : GameCommPaths::DownloadTMPSuffixs) {
       std::error_code error;

@@ -9,14 +9,6 @@ using namespace app;
 namespace {
 
 struct ApplicationData : testing::Test {
-  ~ApplicationData() override {
-    update::DriverConfig::urlList.reset();
-    UMainData::luaVersion = "0";
-    UMainData::extraResType = 0;
-    ProtoDebugHelper::addProtoMethod = {};
-    ProtoDebugHelper::enableFlag = true;
-    ProtoDebugHelper::developerTools.clear();
-  }
   ScriptedGame game{[](lua::Registry& r) {
     core::BindCore(r);
     BindApp(r);
@@ -28,9 +20,9 @@ TEST_F(ApplicationData, ReachesScripts) {
   EXPECT_EQ(game.Eval("D.luaVersion, D.extraResType, D.keepme, D.themeParkName, D.themeParkMapContent, '[' .. D.baseUrl .. D.versionCustomContent .. ']'"),
             "0 0 nil mmo cn []");
   UMainData::ChangeCdn("http://nowhere.com");
-  update::DriverConfig::urlList = std::make_unique<update::UrlList>();
-  update::DriverConfig::urlList->versionCustomContent = "beta";
-  update::DriverConfig::urlList->baseUrl = "http://a.com";
+  update::DriverConfig::Instance().urlList = std::make_unique<update::UrlList>();
+  update::DriverConfig::Instance().urlList->versionCustomContent = "beta";
+  update::DriverConfig::Instance().urlList->baseUrl = "http://a.com";
   UMainData::ChangeCdn("http://b.com");
   EXPECT_EQ(game.Eval("D.baseUrl, D.versionCustomContent, D.SwitchCdn()"), "http://b.com beta 1");
 
@@ -48,13 +40,13 @@ TEST_F(ApplicationData, ADeveloperConsoleHearsTheProtocolWhereThereIsOne) {
   EXPECT_FALSE(ProtoDebugHelper::GetAddProtoMethod());
   EXPECT_FALSE(ProtoDebugHelper::GetAddProtoMethod());
   EXPECT_EQ(game.console.Count("Type 'ProtoConsole' not found."), 1) << "looked for once";
-  ProtoDebugHelper::enableFlag = true;
-  ProtoDebugHelper::developerTools["ProtoConsole.ProtoConsole"];
+  ProtoDebugHelper::enableFlag() = true;
+  ProtoDebugHelper::developerTools()["ProtoConsole.ProtoConsole"];
   EXPECT_FALSE(ProtoDebugHelper::GetAddProtoMethod());
   EXPECT_TRUE(game.console.Has("Method 'AddProto' not found."));
-  ProtoDebugHelper::enableFlag = true;
+  ProtoDebugHelper::enableFlag() = true;
   static std::string heard;
-  ProtoDebugHelper::developerTools["ProtoConsole.ProtoConsole"]["AddProto"] =
+  ProtoDebugHelper::developerTools()["ProtoConsole.ProtoConsole"]["AddProto"] =
       [](bool, const std::string& name, const std::string&, double, double, const std::string&) { heard = name; };
   EXPECT_TRUE(ProtoDebugHelper::GetAddProtoMethod());
   game.Run("P = ProtoConsole.ProtoDebugHelper  P.New()  P.AddProto(true, 'Login', '{}', 1, 2, '')");

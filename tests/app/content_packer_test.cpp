@@ -12,8 +12,6 @@ struct GameContent : testing::Test {
   ManagedGame game;
   TemporaryFolder folder;
 
-  ~GameContent() override { resources::SpriteManagerII::ResetForTests(); }
-
   void Write(const std::string& name, const std::string& bytes) const { ManagedGame::Write(folder.path / name, bytes); }
   void Pack() const { app::PackContent(folder.path, game.player.options.packagePath); }
   std::string ErrorOfPacking() const {

@@ -51,12 +51,6 @@ class ScriptBundles : public testing::Test {
     ASSERT_TRUE(game.Until([&] { return loaded == 2; }));
     EXPECT_EQ(reports, LuaABCount);
   }
-  ~ScriptBundles() override {
-    LuaFileManager::Instance().RemoveAllLuaBytes();
-    PBFileManager::Instance().RemoveAllPBBytes();
-    resources::ResourcesManager::instance().ClearAll();
-    XorCode::Setting().reset();
-  }
 };
 
 TEST_F(ScriptBundles, AModuleBundleGoesFirstAndItsReferenceIsReturned) {
@@ -114,7 +108,6 @@ TEST_F(ScriptBundles, ThePackerTellsTheAuthorWhatIsWrong) {
   EXPECT_THROW(PackGame(folder.path / "nowhere", game.player.options.packagePath), PackError);
 }
 
-// Last: scrambled bundles count as such for the rest of the process.
 TEST_F(ScriptBundles, ScriptsAndSchemaComeOutOfBundles) {
   for (const bool scrambled : {false, true}) {
     if (scrambled) XorCode::Setting() = Key();

@@ -14,13 +14,6 @@
 
 class ManagedGame : public ResourceGame {
  public:
-  ~ManagedGame() {
-    resources::ResLoadAndInstHelper::Instance().Clear();
-    resources::ObjectInstanceManager::GetInstance().ClearAll();
-    resources::ObjectPoolManager::ResetForTests();
-    resources::ResourcesManager::ResetForTests();
-  }
-
   static resources::ResourcesManager& Manager() { return resources::ResourcesManager::instance(); }
 
   // A bundle of the package with a prefab "main"; `needs` are paths with extension.

@@ -1,7 +1,8 @@
 #include "resources/rectangle_packer.h"
 
-#include <gtest/gtest.h>
 #include <random>
+
+#include "support/game_fixture.h"
 
 using resources::IntegerRectangle;
 using resources::RectanglePacker;
@@ -17,6 +18,7 @@ using Areas = std::vector<std::string>;
 }  // namespace
 
 TEST(RectanglePacker, PlacesAndSplitsInItsOwnOrder) {
+  GameFixture game;
   EXPECT_EQ(Text(1, 2, 30, 40), "x1_y:2_width:30_height40_top:42_right31");
 
   RectanglePacker packer(1024, 1024, 4);
@@ -38,6 +40,7 @@ TEST(RectanglePacker, PlacesAndSplitsInItsOwnOrder) {
 }
 
 TEST(RectanglePacker, AnExactFitEndsTheSearch) {
+  GameFixture game;
   // Free areas, in order of the search: right (x 60), top (x 0).
   const auto withOne = [] {
     auto packer = std::make_unique<RectanglePacker>(100, 200, 0);
@@ -59,6 +62,7 @@ TEST(RectanglePacker, AnExactFitEndsTheSearch) {
 }
 
 TEST(RectanglePacker, KeepsItsGapBetweenAnyRectangles) {
+  GameFixture game;
   std::mt19937 random(7);
   for (const int padding : {0, 1, 4}) {
     RectanglePacker packer(256, 256, padding);

@@ -18,9 +18,9 @@ TEST(ExtraResVariantUtil, PicksTheVideoOfThisDevice) {
       {"ui/login", "ui/login.ab", "ui/login.ab"},
   };
   for (const auto& [path, high, standard] : cases) {
-    ExtraResVariantUtil::extraResType = 1;
+    ExtraResVariantUtil::extraResType() = 1;
     EXPECT_EQ(ExtraResVariantUtil::GetVariantResPath(path), high);
-    ExtraResVariantUtil::extraResType = 0;
+    ExtraResVariantUtil::extraResType() = 0;
     EXPECT_EQ(ExtraResVariantUtil::GetVariantResPath(path), standard);
   }
   EXPECT_EQ(ResCtrl::GetResUrl("movie.mp4"), game.server.Url("game/movie_SD_7.mp4"));
@@ -72,7 +72,7 @@ TEST(ResCtrl, ServesTheScripts) {
     core::BindCore(registry);
     BindResources(registry);
   });
-  ResCtrl::protoDataSource = [] { return std::make_shared<lua::ByteArray>(lua::ByteArray{std::string("a\0b", 3)}); };
+  ResCtrl::protoDataSource() = [] { return std::make_shared<lua::ByteArray>(lua::ByteArray{std::string("a\0b", 3)}); };
   game.Run(R"(
     C = GameEngine.ResourcesNS.ResCtrl
     C.SetRetryDatas(1, 2, 0.5, 3)
@@ -81,9 +81,7 @@ TEST(ResCtrl, ServesTheScripts) {
     C.LuaGC(false))");
   EXPECT_EQ(game.Eval("gone[1], #C.GetProtoData()"), "nil 3");
   EXPECT_EQ(game.player.collections, 1);
-  update::DriverConfig::urlList = std::make_unique<update::UrlList>();
-  update::DriverConfig::urlList->updateUrl = "http://a.b/{0}";
+  update::DriverConfig::Instance().urlList = std::make_unique<update::UrlList>();
+  update::DriverConfig::Instance().urlList->updateUrl = "http://a.b/{0}";
   EXPECT_EQ(game.Eval("C.GetResUrl('ui/login')"), "http://a.b//ui/login_0.ab");
-  update::DriverConfig::urlList.reset();
-  ResCtrl::protoDataSource = {};
 }

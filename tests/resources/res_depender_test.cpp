@@ -17,7 +17,6 @@ class ResTables : public testing::Test {
  protected:
   LoggedGame game;
   ResManager& manager = ResManager::Instance();
-  ~ResTables() override { ResManager::ReleaseInstance(); }
 
   static void Install(std::string_view name, const std::string& bytes) {
     const std::string path = update::TPHelper::GetTPPath(name);

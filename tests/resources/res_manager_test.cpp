@@ -7,7 +7,6 @@ using namespace resources;
 
 TEST(ResManager, NamesTheVariantOfThisDevice) {
   LoggedGame game;
-  ResManager::ReleaseInstance();
   ResManager& manager = ResManager::Instance();
   EXPECT_EQ(manager.ResPathVariant("ui/hero"), "ui/hero.ab");
   manager.resVarianter().SetVariantInfo({{"ui/hero", {"sd", "hd"}}, {"ui/one", {"sd"}}, {"ui/none", {}}});
@@ -21,8 +20,8 @@ TEST(ResManager, NamesTheVariantOfThisDevice) {
   }
   EXPECT_EQ(ResManager::TrimResPath("a.b/c"), "a");
   EXPECT_EQ(ResManager::TrimResPath("a/b"), "a/b");
-  ASSERT_TRUE(update::DeviceVariants::source()) << "the version lists ask";
-  EXPECT_TRUE(update::DeviceVariants::source()->HasResVariant("ui/hero"));
+  ASSERT_TRUE(update::DeviceVariants::source()()) << "the version lists ask";
+  EXPECT_TRUE(update::DeviceVariants::source()()->HasResVariant("ui/hero"));
 
   manager.AddDependedRes("ui/one");
   EXPECT_FALSE(manager.resDepender().IsDependedRes("ui/one.sd")) << "there is no table yet";
@@ -31,7 +30,6 @@ TEST(ResManager, NamesTheVariantOfThisDevice) {
   EXPECT_TRUE(manager.resDepender().IsDependedRes("ui/one.sd"));
   ResManager::ReleaseInstance();
   EXPECT_EQ(ResManager::Instance().ResPathVariant("ui/hero"), "ui/hero.ab");
-  ResManager::ReleaseInstance();
 }
 
 TEST(ResVersion, TellsHowToFetchAFile) {

@@ -10,8 +10,6 @@ using engine::Shader;
 namespace {
 
 struct ShaderGame : SpriteGame {
-  ~ShaderGame() { ShaderMgr::ReleaseInstance(); }
-
   void Shaders(const std::vector<std::string>& names) {
     auto all = Bundle("Shader/AllShader.ab");
     for (const std::string& name : names) all.Shader(name);

@@ -25,18 +25,11 @@ class ResourceGame : public LoggedGame {
  public:
   ResourceGame() {
     core::GameLogger::SetFilterState(false);  // `Settle` counts lines
-    update::DriverConfig::urlList = std::make_unique<update::UrlList>();
-    update::DriverConfig::urlList->updateUrl = server.Url("game");
+    update::DriverConfig::Instance().urlList = std::make_unique<update::UrlList>();
+    update::DriverConfig::Instance().urlList->updateUrl = server.Url("game");
     resources::ResCtrl::UpdateUrlPrefix();
     Lists().InitLocalGameVerionFilePath(InStore("local.txt"));
     Lists().InitLocalVersion("#version,1,0,0\n");
-  }
-  ~ResourceGame() {
-    resources::ResManager::ReleaseInstance();
-    core::CoroutineHelper::ReleaseInstance();
-    update::GameVersionMgr::ReleaseInstance();
-    update::DriverConfig::urlList.reset();
-    resources::ResManagerConfig::SetUrlPrefix({});
   }
 
   ContentServer server;

@@ -6,12 +6,6 @@
 #include "support/resource_game.h"
 
 struct SpriteGame : ResourceGame {
-  ~SpriteGame() {
-    resources::SpriteManagerII::ResetForTests();
-    resources::ResourcesManager::ResetForTests();
-    resources::ObjectPoolManager::ResetForTests();
-  }
-
   using GameFixture::Bundle;  // files, not bytes
 
   static resources::SpriteManagerII& Sprites() { return resources::SpriteManagerII::Instance(); }

@@ -20,7 +20,6 @@ using Files = std::map<std::string, std::pair<std::string, int>>;
 
 struct Starting : LoggedGame {
   Starting() { core::GameLogger::SetFilterState(false); }
-  ~Starting() { DriverConfig::urlList.reset(); }
 
   ContentServer server;
   DriverFiles steps;
@@ -37,8 +36,8 @@ struct Starting : LoggedGame {
 
   void Install(const std::string& release, const Files& files) {
     const std::string addresses = R"({"updateUrl":")" + server.Url("res") + R"(","gameReleaseVersion":")" + release + "\"}";
-    DriverConfig::urlListContent = addresses;
-    DriverConfig::urlList = UrlList::FromJson(addresses);
+    DriverConfig::Instance().urlListContent = addresses;
+    DriverConfig::Instance().urlList = UrlList::FromJson(addresses);
     for (const auto& [path, file] : files) core::FileUtils::CreateBinFile(core::PathUtils::GetSAResRealFilePath(path), file.first);
     core::FileUtils::CreateBinFile(core::PathUtils::GetSAResRealFilePath(TPHelper::GetTPPath("DriverVersion.txt")), List(files));
   }
@@ -69,7 +68,7 @@ struct Starting : LoggedGame {
   }
 };
 
-const std::string gameList = TPHelper::GetTPPath("GameVersion.ab");
+const std::string gameList = TPHelper::GetTPPath("GameVersion.ab", "mmo");
 
 }  // namespace
 

@@ -18,10 +18,9 @@ namespace {
 struct BootFiles : LoggedGame {
   BootFiles() {
     core::GameLogger::SetFilterState(false);
-    DriverConfig::urlList = std::make_unique<UrlList>();
-    DriverConfig::urlList->updateUrl = server.Url("game");
+    DriverConfig::Instance().urlList = std::make_unique<UrlList>();
+    DriverConfig::Instance().urlList->updateUrl = server.Url("game");
   }
-  ~BootFiles() { DriverConfig::urlList.reset(); }
   ContentServer server;
 
   static std::string InStore(std::string_view path) { return core::PathUtils::GetPDResRealFilePath(path); }

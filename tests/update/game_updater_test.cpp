@@ -106,7 +106,7 @@ TEST_F(Updates, OnlyListedFilesMayBeCodeOrLists) {
   game.server.Put("res/a/bad_7.ab", "bad");
   game.server.Put("res/data/free_0.txt", "free");
   std::string reports;
-  GameUpdater::simLogRespond = [&](int32_t code, const std::string& text) { reports += std::to_string(code) + " " + text + "\n"; };
+  GameUpdater::simLogRespond() = [&](int32_t code, const std::string& text) { reports += std::to_string(code) + " " + text + "\n"; };
   struct { const char* path; int32_t result; const char* report; } const cases[] = {
       {"a/b.ab", 0, ""},
       {"a/bad.ab", -2, "1003 url="},

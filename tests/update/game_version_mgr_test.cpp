@@ -22,13 +22,8 @@ class GameVersions : public testing::Test {
   const std::string file = PathUtils::GetPDResRealFilePath("park/GameVersion_local.txt");
 
   GameVersions() {
-    GameVersionMgr::applicationVersion = "1.2.3";
+    GameVersionMgr::applicationVersion() = "1.2.3";
     lists.InitLocalGameVerionFilePath(file);
-  }
-  ~GameVersions() override {
-    GameVersionMgr::ReleaseInstance();
-    DeviceVariants::source = {};
-    DeviceVariants::extraResType = 0;
   }
 
   std::string File() const { return LoggedGame::ReadFile(file); }
@@ -165,12 +160,12 @@ TEST_F(GameVersions, CollectsPackagesInReadingOrder) {
 
 TEST_F(GameVersions, OneVariantOfAFileConcernsTheDevice) {
   static const SpriteVariants variants;
-  DeviceVariants::source = engine::Callback<const DeviceVariants*()>(+[]() -> const DeviceVariants* { return &variants; });
+  DeviceVariants::source() = engine::Callback<const DeviceVariants*()>(+[]() -> const DeviceVariants* { return &variants; });
   const std::tuple<const char*, bool, bool> cases[] = {  // standard, high definition
       {"ui/sprite.hd", true, true}, {"ui/sprite.sd", false, false}, {"ui/other.sd", true, true}, {".ab", true, true},
       {"movie_HD.mp4", false, true}, {"movie_SD.m4v", true, false}, {"movie.mp4", true, true}, {"movie_HD.ab", true, true}};
   for (const int type : {0, 1}) {
-    DeviceVariants::extraResType = type;
+    DeviceVariants::extraResType() = type;
     for (const auto& [path, standard, high] : cases)
       EXPECT_EQ(GameVersionMgrHelper::NeedCheckUpdate(path), type ? high : standard) << path << type;
   }

@@ -125,7 +125,7 @@ TEST_F(UpdateHelpers, ADownloadSlotTakesFileAfterFile) {
 
 TEST_F(UpdateHelpers, AskForAnotherContentServer) {
   ASSERT_TRUE(net::ApmSystem::SetAddress(game.server.Url("apm")));
-  auto& urls = *DriverConfig::urlList;
+  auto& urls = *DriverConfig::Instance().urlList;
   urls.baseUrl = "http://a.com/x";
   EXPECT_EQ(UMainHelper::SwitchCdn(), 1) << "no backup";
   urls.useBackup = "a.com|b.com";

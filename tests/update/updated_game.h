@@ -16,16 +16,10 @@
 
 struct UpdatedGame : ScriptedGame {
   UpdatedGame() : ScriptedGame(&update::BindUpdate) {
-    update::DriverConfig::urlList = std::make_unique<update::UrlList>();
-    update::DriverConfig::urlList->updateUrl = server.Url("res");
+    update::DriverConfig::Instance().urlList = std::make_unique<update::UrlList>();
+    update::DriverConfig::Instance().urlList->updateUrl = server.Url("res");
     lists.InitLocalGameVerionFilePath(local);
     lists.InitLocalVersion("#version,1,0,0\n");
-  }
-  ~UpdatedGame() {
-    core::CoroutineHelper::ReleaseInstance();
-    update::GameUpdater::simLogRespond = {};
-    update::GameVersionMgr::ReleaseInstance();
-    update::DriverConfig::urlList.reset();
   }
 
   static std::string Line(const std::string& path, std::string_view bytes, int svn = 7, int type = 1) {

@@ -4,6 +4,7 @@
 
 #include "core/game_logger.h"
 #include "core/time_helper.h"
+#include "engine/parts.h"
 
 namespace resources {
 
@@ -19,24 +20,26 @@ void ResCachePool::AddResItem(const std::string& path, std::shared_ptr<ResItem> 
 
 void ResCachePool::Update() {
   const float now = core::TimeHelper::curRealTime();
+  const Pace& pace = engine::Part<Pace>();
   if (!_isInStepClearup) {
-    if (now <= _lastCheckTime + CHECK_TIME) return;
+    if (now <= _lastCheckTime + pace.CHECK_TIME) return;
     _isInStepClearup = true;
     _lastCheckStepTime = 0;
     _lastCheckTime = now;
     _curCheckIdx = int32_t(_listPools.size());
-  } else if (now > _lastCheckStepTime + CHECK_STEP_TIME) {
+  } else if (now > _lastCheckStepTime + pace.CHECK_STEP_TIME) {
     Step(now);
     _lastCheckStepTime = now;
   }
 }
 
 void ResCachePool::Step(float now) {
+  const Pace& pace = engine::Part<Pace>();
   int32_t index = std::min(_curCheckIdx, int32_t(_listPools.size()) - 1);
-  const int32_t low = std::max(0, index - CHECK_STEP_NUM + 1);
-  for (int32_t destroyed = 0; index >= low && destroyed < CHECK_DEL_MAX_NUM; --index) {
+  const int32_t low = std::max(0, index - pace.CHECK_STEP_NUM + 1);
+  for (int32_t destroyed = 0; index >= low && destroyed < pace.CHECK_DEL_MAX_NUM; --index) {
     const ResItem& item = *_listPools[size_t(index)].item;
-    if (item.refCount() > 0 || now <= item.requestTime() + CLEAR_TIME) continue;
+    if (item.refCount() > 0 || now <= item.requestTime() + pace.CLEAR_TIME) continue;
     Remove(size_t(index));
     ++destroyed;
   }
@@ -63,11 +66,7 @@ void ResCachePool::ClearAll() {
 
 void ResCachePool::SetUpdateParam(float checkTime, int32_t checkDelMaxNum, float checkStepTime, int32_t checkStepNum,
                                   float clearTime) {
-  CHECK_TIME = checkTime;
-  CHECK_DEL_MAX_NUM = checkDelMaxNum;
-  CHECK_STEP_TIME = checkStepTime;
-  CHECK_STEP_NUM = checkStepNum;
-  CLEAR_TIME = clearTime;
+  engine::Part<Pace>() = {checkTime, checkDelMaxNum, checkStepTime, checkStepNum, clearTime};
 }
 
 }  // namespace resources

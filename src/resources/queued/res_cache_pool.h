@@ -37,8 +37,13 @@ class ResCachePool {
   void Step(float now);
   void Remove(size_t index);
 
-  inline static float CHECK_TIME = 30.0f, CHECK_STEP_TIME = 0.3f, CLEAR_TIME = 60.0f;
-  inline static int32_t CHECK_DEL_MAX_NUM = 10, CHECK_STEP_NUM = 20;
+  struct Pace {
+    float CHECK_TIME = 30.0f;
+    int32_t CHECK_DEL_MAX_NUM = 10;
+    float CHECK_STEP_TIME = 0.3f;
+    int32_t CHECK_STEP_NUM = 20;
+    float CLEAR_TIME = 60.0f;
+  };
 
   std::map<std::string, std::shared_ptr<ResItem>, std::less<>> _pools;
   std::vector<StrResItemData> _listPools;  // the same, in order of arrival

@@ -168,11 +168,11 @@ void ListPackage(const fs::path& package) {
 
 int Play(const Options& options) {
   const fs::path package = options.data / "package";
+  core::BaseLogger::currentLogLevels = 60;  // warnings and worse
+  engine::Player player({options.data / "persistent", package});
   fs::remove_all(package);
   app::PackGame(options.game, package, options.key);
 
-  core::BaseLogger::currentLogLevels = 60;  // warnings and worse
-  engine::Player player({options.data / "persistent", package});
   app::XorCode::Setting() = options.key;
   engine::Phone::Connect();
   // Announces the package's folder, at its first use: no news to whoever has started this.

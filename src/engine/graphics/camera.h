@@ -10,13 +10,11 @@
 
 #include "engine/callback.h"
 #include "engine/component.h"
+#include "engine/graphics/graphics_fwd.h"
 #include "engine/graphics/matrix.h"
 #include "engine/graphics/render_target.h"
 
 namespace engine {
-
-class CommandBuffer;
-struct TargetId;
 
 struct Ray {
   Vector3 origin, direction;

@@ -41,6 +41,7 @@ struct TargetId {
   }
 };
 
+// Kept for the log: a target's pixels stay as they are until something is drawn on them.
 enum class LoadAction { Load, Clear, DontCare };
 enum class StoreAction { Store, Resolve, StoreAndResolve, DontCare };
 enum ClearFlags : unsigned { ClearNone = 0, ClearColor = 1, ClearDepth = 2, ClearStencil = 4, ClearAll = 7 };
@@ -134,7 +135,7 @@ class CommandBuffer {
   void EnableKeyword(std::string keyword) { Add(commands::SetKeyword{std::move(keyword), true}); }
   void DisableKeyword(std::string keyword) { Add(commands::SetKeyword{std::move(keyword), false}); }
 
-  // A target of the pool that goes by that name until it is released.
+  // A target that goes by that name until it is released.
   void GetTemporary(PropertyId id, const TargetDescriptor& descriptor) { Add(commands::GetTemporary{id, descriptor}); }
   void ReleaseTemporary(PropertyId id) { Add(commands::ReleaseTemporary{id}); }
 

@@ -89,11 +89,12 @@ void RenderContext::RenderPlainly(Camera& camera) {
     const Vector2 size = camera.TargetSize();
     picture = own = RenderTarget::GetTemporary(int(size.x), int(size.y), PixelFormat::RGBA32, 24);
   }
+  const TargetId goal = picture ? TargetId(picture) : TargetId::CameraTarget();
+  device.Execute(commands::SetTarget{goal, goal});
   if (picture || device.recording) {
     CommandBuffer commands;
-    commands.SetRenderTarget(picture ? TargetId(picture) : TargetId::CameraTarget());
-    commands.SetViewport(camera.PixelRect());
     const Rect pixels = camera.PixelRect();
+    commands.SetViewport(pixels);
     commands.EnableScissorRect(camera.scissor.value_or(pixels));
     const unsigned flags = camera.clearFlags <= CameraClear::SolidColor ? ClearAll
                            : camera.clearFlags == CameraClear::Depth  ? ClearDepth | ClearStencil : ClearNone;
@@ -101,7 +102,7 @@ void RenderContext::RenderPlainly(Camera& camera) {
     Execute(commands);
     CullResults results = Cull(camera);
     DrawRenderers(results);
-    if (held && picture) RunCaptures(camera, picture);
+    if (held && picture) RunCaptures(camera, goal);
   }
   if (held) EndCamera(camera);
   RenderTarget::ReleaseTemporary(own.Get());
@@ -114,6 +115,7 @@ void RenderContext::RunCaptures(Camera& camera, const TargetId& picture) {
 }
 
 CullResults RenderContext::Cull(const Camera& camera) const {
+  device.Note(Kind::Cull, &camera);
   CullResults results{&camera, camera.cullingMatrix.value_or(camera.ProjectionMatrix() * camera.WorldToCameraMatrix()), {}};
   if (camera.scissor && !camera.cullingMatrix) {  // nothing beside it needs to be looked at
     const Rect all = camera.PixelRect(), part = *camera.scissor;

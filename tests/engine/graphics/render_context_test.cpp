@@ -141,6 +141,24 @@ TEST_F(Scenery, CapturesGetThePictureThatAPlayerWouldSee) {
   EXPECT_EQ(calls, 1);
 }
 
+// As developers' overlays do.
+TEST_F(Scenery, ListenersDrawOverTheCameraThatIsDone) {
+  Picture();
+  GameObject::Create("screen").AddComponent<Camera>().depth = 1;
+  context.endCameraRendering.Add([&](RenderContext&, Camera& which) {
+    auto square = std::make_shared<Geometry>();
+    const float x = &which == &camera ? 0 : 2;  // the other one's lands on the screen
+    square->AddQuad({{x, 0, 0}, {x, 1, 0}, {x + 1, 1, 0}, {x + 1, 0, 0}}, {}, {1, 0, 0, 1});
+    CommandBuffer commands;
+    commands.SetViewProjectionMatrices(camera.WorldToCameraMatrix(), camera.ProjectionMatrix());
+    commands.DrawGeometry(square, {}, nullptr);
+    context.Execute(commands);
+  });
+  game.Frames(1);
+  EXPECT_EQ(Picture().At(4, 2), Red);
+  EXPECT_EQ(Picture().At(6, 2), Black);
+}
+
 TEST_F(Scenery, TheLogTellsWhatWouldBeDrawn) {
   Block({1, 0, 0, 1}, {});
   std::vector<std::string> heard;
@@ -156,8 +174,8 @@ TEST_F(Scenery, TheLogTellsWhatWouldBeDrawn) {
     if (const auto* notice = std::get_if<commands::Notice>(&command)) notices.push_back(notice->kind);
     draws += std::holds_alternative<commands::Draw>(command);
   }
-  EXPECT_EQ(notices, (std::vector<Kind>{Kind::BeginContext, Kind::BeginCamera, Kind::SetupCamera, Kind::DrawRenderers,
-                                        Kind::EndCamera, Kind::EndContext}));
+  EXPECT_EQ(notices, (std::vector<Kind>{Kind::BeginContext, Kind::BeginCamera, Kind::SetupCamera, Kind::Cull,
+                                        Kind::DrawRenderers, Kind::EndCamera, Kind::EndContext}));
   EXPECT_EQ(draws, 1);
   EXPECT_TRUE(context.device.TakeLog().empty());
 }

@@ -41,7 +41,7 @@ class Any {
     const Scratch at(*core);
     Push(at.L);
     T result{};
-    return at.Read(1, result) ? std::optional(std::move(result)) : std::nullopt;
+    return at.Read(1, result, true) ? std::optional(std::move(result)) : std::nullopt;
   }
 
   // As a person would read it: "nil", "true", "5", "0.25", the text itself, "table: 0x...".

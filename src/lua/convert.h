@@ -357,10 +357,10 @@ struct Convert<engine::Callback<R(A...)>> {
 };
 
 template <class T>
-bool Scratch::Read(int place, T& into) const {
+bool Scratch::Read(int place, T& into, bool exact) const {
   const int index = _top + place;
   try {
-    if (!Convert<T>::Fits(L, index, false) || (!std::is_arithmetic_v<T> && lua_isnil(L, index))) return false;
+    if (!Convert<T>::Fits(L, index, exact) || (!std::is_arithmetic_v<T> && lua_isnil(L, index))) return false;
     into = Convert<T>::Read(L, index);
     return true;
   } catch (const std::runtime_error&) {  // an entry of a list, a field of a record

@@ -4,6 +4,7 @@
 // Hundreds of functions come through here: each gets one small body of its own, all else is data that common code reads.
 #pragma once
 
+#include <limits>
 #include <memory>
 #include <string>
 #include <tuple>
@@ -122,7 +123,7 @@ struct Parameters {
   static constexpr int count = sizeof...(P);
   static constexpr Member::Check checks[] = {&Parameter<P>::Fits..., nullptr};
   static constexpr bool mayMiss[] = {Parameter<P>::mayMiss..., false};
-  static constexpr int maximum = (std::same_as<std::remove_cvref_t<P>, Rest> || ...) ? 255 : count;
+  static constexpr int maximum = (std::same_as<std::remove_cvref_t<P>, Rest> || ...) ? std::numeric_limits<int>::max() : count;
 
   // The arguments that a script must pass when the last `defaults` have a value of their own.
   static constexpr int Minimum(int defaults) {

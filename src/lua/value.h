@@ -86,7 +86,7 @@ class Scratch {
   }
   Scratch(const Scratch&) = delete;
   // The place-th value put here as a T; false when it is none.
-  template <class T> bool Read(int place, T& into) const;
+  template <class T> bool Read(int place, T& into, bool exact = false) const;
   lua_State* const L;
 
  protected:

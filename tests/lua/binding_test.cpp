@@ -158,7 +158,7 @@ TEST_F(Binding, ConvertsArgumentsAndResults) {
       {"Tools.Locate(1)", "true 1.5 here"},
       {"Tools.Locate(1, nil, nil)", "true 1.5 here"},
       {"Tools.LocateStrictly(1, nil)", "true 2.5"},
-      {"Tools.Count(), Tools.Count(nil, 1, nil)", "0 3"},
+      {"Tools.Count(), Tools.Count(nil, 1, nil), Tools.Count(unpack({}, 1, 1000))", "0 3 1000"},
       {"Tools.Stronger({damage = 4, point = {x = 3}}).damage, Tools.Stronger({point = {x = 3}}).point.x", "8 3"},
       {"Tools.Length('a\\0b'), Tools.Length(Tools.Wrap('a\\0bc')), Tools.Wrap('a\\0b')[2], #Tools.Wrap('xyz')", "3 4 98 3"},
       {"unpack(Tools.Reversed({1, 2, 3}))", "3 2 1"},
@@ -420,6 +420,7 @@ TEST_F(Binding, ArgumentsAreLetGoWithTheCall) {
 TEST_F(Binding, AnyCarriesBothWorlds) {
   const auto echo = state.Run<Function>("return function(x) return x end");
   EXPECT_EQ(echo.Call<Any>(Any(2.5)).As<double>(), 2.5);
+  EXPECT_EQ(Any("2.5").As<double>(), std::nullopt);
   EXPECT_EQ(Any(Hit{{}, 6, "wall"}).As<Hit>()->target, "wall");
   EXPECT_EQ(echo.Call<Any>(Any(Hit{{}, 6, "wall"})).As<Hit>()->damage, 6);
   EXPECT_EQ(Any(3).Text() + Any(0.25).Text() + Any(true).Text() + Any().Text(), "30.25truenil");

@@ -8,6 +8,7 @@
 #include "engine/graphics/camera.h"
 #include "engine/graphics/material.h"
 #include "engine/graphics/sprite.h"
+#include "engine/graphics/texture.h"
 #include "engine/math.h"
 #include "engine/ui/font.h"
 #include "engine/ui/raw_image.h"

@@ -29,9 +29,13 @@ end
 
 function launcher.start()
   Events.AddEventLuaListener("SnailFinished", onFinished)
-  Resources.instance:Load("snails", nil, function(asset)
-    for _, entry in ipairs(json.decode(asset.text)) do snails[#snails + 1] = Snail.new(entry) end
-    Resources.instance:DecResRef("snails")
+  Resources.instance:Load("snail", nil, function(prefab)
+    Resources.instance:Load("snails", nil, function(asset)
+      for _, entry in ipairs(json.decode(asset.text)) do
+        snails[#snails + 1] = Snail.new(entry, prefab:Instantiate())
+      end
+      Resources.instance:DecResRef("snails")
+    end)
   end)
 
   local sinceDrawn = 0

@@ -6,8 +6,9 @@ Snail.__index = Snail
 
 local TRACK = 20
 
-function Snail.new(entry)
-  local snail = setmetatable({name = entry.name, pace = entry.pace, nap = entry.nap, way = 0, time = 0}, Snail)
+-- The body is an object of the scene, which goes where the snail goes.
+function Snail.new(entry, body)
+  local snail = setmetatable({name = entry.name, pace = entry.pace, nap = entry.nap, way = 0, time = 0, body = body}, Snail)
   snail.life = coroutine.create(function() snail:live() end)
   return snail
 end
@@ -27,6 +28,7 @@ function Snail:update(delta)
   self.time = self.time + delta
   local ok, problem = coroutine.resume(self.life, delta)
   if not ok then error(problem, 0) end
+  self.body.transform.localPosition = Engine.Vector3.New(self.way, 0, 0)
 end
 
 function Snail:lane()

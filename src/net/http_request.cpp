@@ -110,6 +110,7 @@ RoutineHandle HttpRequest::PostJson(Path url, std::string jsonContent, Chunk onC
       if (request->Response().status / 100 == 2) Tell(onChunkReceived, request->Data());  // an error page is no answer
       if (request->Result() == RequestResult::Success) break;
     }
+    co_await request;  // it is done: this ends a routine that the last callback has cancelled
     Tell(onRequestFinished, true, request);
   });
 }
@@ -139,21 +140,23 @@ RoutineHandle HttpRequest::GetDataByUrl2(Path url, BytesFinished onRequestFinish
                         .onProgress = std::move(onProgress)});
 }
 
-RoutineHandle HttpRequest::UploadBytes(Path url, lua::ByteView fileBytes, Uploaded onRequestFinished, TransferProgress onProgress,
-                                       UploadMethod method, const std::optional<Texts>& formKeys, const std::optional<Texts>& formValues,
+RoutineHandle HttpRequest::UploadBytes(Path url, std::optional<lua::ByteView> fileBytes, Uploaded onRequestFinished,
+                                       TransferProgress onProgress, UploadMethod method,
+                                       const std::optional<Texts>& formKeys, const std::optional<Texts>& formValues,
                                        const std::optional<Texts>& headerKeys, const std::optional<Texts>& headerValues) {
   const bool isJson = method == UploadMethod::POST_JSON;
+  const std::string_view bytes = fileBytes.value_or("");
   return Start(Upload{.url = url,
                       .method = method,
-                      .data = std::string(isJson ? "" : fileBytes),
+                      .data = std::string(isJson ? "" : bytes),
                       .formData = PairOnce(formKeys, formValues),
-                      .jsonData = std::string(isJson ? fileBytes : ""),
+                      .jsonData = std::string(isJson ? bytes : ""),
                       .headers = PairOnce(headerKeys, headerValues),
                       .onFinished = [=](bool good, const TransferRequest& request) {
                         if (good) return onRequestFinished(0, request->Data());
                         const int status = request ? request->Response().status : 0;
                         onRequestFinished(-1, core::Format("error:{0},code:{1},result:{2}", request ? request->Error() : "no request", status,
-                                                           status == 0 ? "ConnectionError" : "ProtocolError"));
+                                                           status < 400 ? "ConnectionError" : "ProtocolError"));
                       },
                       .onProgress = std::move(onProgress)});
 }

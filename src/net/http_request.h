@@ -42,8 +42,9 @@ class HttpRequest {
   static engine::RoutineHandle GetDataByUrl2(Path url, BytesFinished onRequestFinished, Failed onRequestFailed, TransferProgress onProgress);
 
   // Keys and values are paired as far as both reach. Throws std::invalid_argument for a key given twice.
-  static engine::RoutineHandle UploadBytes(Path url, lua::ByteView fileBytes, Uploaded onRequestFinished, TransferProgress onProgress,
-                                           UploadMethod method, const std::optional<Texts>& formKeys, const std::optional<Texts>& formValues,
+  static engine::RoutineHandle UploadBytes(Path url, std::optional<lua::ByteView> fileBytes, Uploaded onRequestFinished,
+                                           TransferProgress onProgress, UploadMethod method,
+                                           const std::optional<Texts>& formKeys, const std::optional<Texts>& formValues,
                                            const std::optional<Texts>& headerKeys, const std::optional<Texts>& headerValues);
   static void CancelRequest(const engine::RoutineHandle& request);
 

@@ -221,11 +221,14 @@ class SNTcpProtocol::Link {
     };
     for (;;) {
       if (_unsent.empty()) TakePackets();
+      const bool isSending = !_unsent.empty();
       if (!SendSome()) {
         const int failure = errno;
         while (receive() > 0) {}  // the server's last words
         Fail("thread info(0): NetThreadProc ex:{0}", std::strerror(failure));
       }
+      // What was added meanwhile has had its wake-up already.
+      if (isSending && _unsent.empty()) continue;
       if (!(Wait(Wanted()) & ~POLLOUT)) continue;
       const ssize_t got = receive();
       if (got == 0) Fail("thread info(0): NetThreadProc Receive 0, close");

@@ -66,12 +66,13 @@ engine::Routine Try(Chances chances) {
         co_await engine::NextFrame{};
         if (request->Result() != RequestResult::InProgress) break;
         const float progress = ((*request).*chances.progress)();
-        chances.Call("Progress", chances.onProgress, progress);
         if (std::exchange(last, progress) != progress) changed = clock.RealTime();
-        if (clock.RealTime() - changed < chances.limits.timeOutLimit) continue;
-        BaseLogger::Warning("[{0}]: {1} timeout ({2})", number, kind.verb, request->Url());
-        request->Abort();
-        break;
+        if (clock.RealTime() - changed >= chances.limits.timeOutLimit) {
+          BaseLogger::Warning("[{0}]: {1} timeout ({2})", number, kind.verb, request->Url());
+          request->Abort();
+          break;
+        }
+        chances.Call("Progress", chances.onProgress, progress);  // may stop this very routine, which ends at its next wait
       }
     }
     const bool good = request && request->Result() == RequestResult::Success;

@@ -85,6 +85,10 @@ TEST(ScriptHttp, StreamsTheAnswerToJson) {
   EXPECT_EQ(game.Eval("#heard > 4"), "true");
   EXPECT_EQ(game.Last().Header("Content-Type") + " " + game.Last().body, "application/json {\"a\":1}");
 
+  game.server.Put("short", "all");
+  game.Run("heard = {} mine = Http.PostJson(base .. 'short', '', function(text) if text == 'all' then Http.CancelRequest(mine) hear(text) end end, hear)");
+  EXPECT_EQ(game.Hear(1), "all");  // and no end, once cancelled
+
   game.server.Fail("broken", 1, 500);
   game.Run("heard = {} Http.PostJson(base .. 'broken', '', hear, hear)");
   const auto isOver = [&] { return game.server.Requests("broken").size() == 1 && game.player.routines.Count() == 0; };
@@ -106,6 +110,9 @@ TEST(ScriptHttp, Uploads) {
   EXPECT_NE(form.find("name=\"file\"; filename=\"uploaded_file\"\r\nContent-Type: application/octet-stream\r\n\r\na\0b\r\n"s), std::string::npos);
   EXPECT_NE(form.find("name=\"l\"\r\n\r\n2\r\n"), std::string::npos);
   EXPECT_EQ(form.find("name=\"m\""), std::string::npos);
+  game.Run("heard = {} Http.UploadBytes(base .. 'up', nil, hear, nil, 1, {'k'}, {'1'}, nil, nil)");
+  EXPECT_EQ(game.Hear(1), "0 got it");
+  EXPECT_EQ(game.Last().body, "k=1");
   EXPECT_EQ(upload("2, nil, nil, nil, nil"), "0 got it");
   EXPECT_EQ(game.Last().body, "a\0b"s);
   EXPECT_EQ(upload("7, nil, nil, nil, nil").substr(0, 9), "-1 error:");

@@ -153,6 +153,28 @@ TEST(SocketClient, ClosesWhileTheServerReadsNothing) {
   EXPECT_EQ(game.Hear(4), "s3,s5,s1,s3");
 }
 
+TEST(SocketClient, SendsWhatWaitedBehindALongMessage) {
+  constexpr size_t length = 30'000'000;  // more than the sockets hold
+  std::atomic<bool> hasBegun = false, mayGoOn = false;
+  GameServer server([&](Client& client) {
+    client.Read(4);
+    hasBegun = true;
+    mayGoOn.wait(false);
+    client.Read(length + 6);
+    client.Write(GameServer::Frame(GameServer::Message(1, uint8_t(client.ReadBody().back()), 0)));
+    client.Hold();
+  });
+  ConnectedGame game;
+  game.Connect(server.Address());
+  EXPECT_EQ(game.Hear(3), "s3,s5,s1");
+  game.Run("client:SendMessage(1, string.rep('x', " + std::to_string(length) + "))");
+  EXPECT_TRUE(game.UntilReal([&] { return hasBegun.load(); }));
+  game.Run("client:SendMessage(2, '!')");
+  mayGoOn = true;
+  mayGoOn.notify_all();
+  EXPECT_EQ(game.Hear(4), "s3,s5,s1,m33  0");
+}
+
 // Whatever a callback does, the next connection works.
 TEST(SocketClient, SurvivesItsCallbacks) {
   GameServer server([](Client& client) {

@@ -1,5 +1,5 @@
-// The game-server connection over loopback: how many messages a second reach a script's callback, what a round trip costs
-// beside a bare send and receive with the same server, and what a connection costs while nothing happens.
+// The game-server connection over loopback: how many messages a second reach a script's callback, what a round trip
+// costs beside a bare send and receive with the same server, and what a connection costs while nothing happens.
 #include <benchmark/benchmark.h>
 #include <netinet/tcp.h>
 #include <unistd.h>
@@ -67,7 +67,8 @@ void RoundTripBare(benchmark::State& run) {
   address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
   const int on = 1;
   setsockopt(client, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
-  if (connect(client, reinterpret_cast<sockaddr*>(&address), sizeof address) != 0) return run.SkipWithError("no server");
+  if (connect(client, reinterpret_cast<sockaddr*>(&address), sizeof address) != 0)
+    return run.SkipWithError("no server");
   char bytes[payload.size()];
   for (auto _ : run) {
     send(client, payload.data(), payload.size(), 0);

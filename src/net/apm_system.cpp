@@ -49,12 +49,14 @@ void ApmSystem::Send(int32_t code, const std::string& message) {
   Send(self._serverId, self._uid, code, message);
 }
 
-void ApmSystem::Send(int32_t serverId, const std::optional<std::string>& userId, int32_t code, const std::string& message,
-                     const std::optional<std::string>& filePath) {
+void ApmSystem::Send(int32_t serverId, const std::optional<std::string>& userId, int32_t code,
+                     const std::string& message, const std::optional<std::string>& filePath) {
   const ApmSystem& self = Instance();
   if (self._address.empty()) return;
   engine::HttpForm form;
-  const auto addOptional = [&form](const char* name, const std::string& value) { if (!value.empty()) form.Add(name, value); };
+  const auto addOptional = [&form](const char* name, const std::string& value) {
+    if (!value.empty()) form.Add(name, value);
+  };
   const double seconds = double(engine::Player::Current().clock.UtcMicroseconds()) / 1e6;
   form.Add("server_id", std::to_string(serverId));
   form.Add("uid", userId.value_or("0"));

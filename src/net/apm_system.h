@@ -1,6 +1,6 @@
-// Reports to the service that watches how the game fares: a coded event with a message, the player and the device, posted
-// and forgotten. Every folder above sends them, the scripts do, and the logger's warnings and errors become reports by
-// themselves where `SendLog` is registered with it. Main thread only, but for `SendLog`.
+// Reports to the service that watches how the game fares: a coded event with a message, the player and the device,
+// posted and forgotten. Every folder above sends them, the scripts do, and the logger's warnings and errors become
+// reports by themselves where `SendLog` is registered with it. Main thread only, but for `SendLog`.
 #pragma once
 
 #include <deque>

@@ -19,7 +19,8 @@ bool ApmSystemHelper::MsgFilter(std::string_view message) {
   const ApmSystemHelper& lists = engine::Part<ApmSystemHelper>();
   const auto has = [message](const std::string& text) { return message.find(text) != message.npos; };
   return message.empty() || std::ranges::any_of(lists._msgFilterORList, has) ||
-         std::ranges::any_of(lists._msgFilterANDList, [&](const Texts& all) { return !all.empty() && std::ranges::all_of(all, has); });
+         std::ranges::any_of(lists._msgFilterANDList,
+                             [&](const Texts& all) { return !all.empty() && std::ranges::all_of(all, has); });
 }
 
 }  // namespace net

@@ -1,5 +1,5 @@
-// Which log messages are worth a report: those that hold none of the texts of one list, and not all texts of an entry of
-// the other. Scripts add to both. Main thread only.
+// Which log messages are worth a report: those that hold none of the texts of one list, and not all texts of an entry
+// of the other. Scripts add to both. Main thread only.
 #pragma once
 
 #include <string>
@@ -21,9 +21,10 @@ class ApmSystemHelper {
   // The first ones belong to transfers, which report their failures themselves, and to the connection's threads.
   Texts _msgFilterORList{
       "CreateBinFile", "Download Failed", "Download File MD5", "OnDownLoadFailed", "download timeout", "Disk full",
-      "CreateDir Failed", "[SWDownloadFile]", "[SWSinDownloader]", "[SimpleDownloader]", "<DownloadFile>", "SNTcpProtocol",
-      "[SN]", "[MD5Hash]", "GameVersion:", "cur rvl:1", "Vesk/Code/IFix", "Cannot Play a disabled VideoPlayer",
-      "need up RICType", "has more than the 8 submeshes", "getIncentiveTaskShareInfo"};
+      "CreateDir Failed", "[SWDownloadFile]", "[SWSinDownloader]", "[SimpleDownloader]", "<DownloadFile>",
+      "SNTcpProtocol", "[SN]", "[MD5Hash]", "GameVersion:", "cur rvl:1", "Vesk/Code/IFix",
+      "Cannot Play a disabled VideoPlayer", "need up RICType", "has more than the 8 submeshes",
+      "getIncentiveTaskShareInfo"};
   std::vector<Texts> _msgFilterANDList;
 };
 

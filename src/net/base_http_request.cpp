@@ -5,8 +5,9 @@
 namespace net {
 
 void BaseHttpRequest::Post(const std::string& url, const engine::HttpForm& form) {
-  const auto request = std::make_shared<engine::HttpRequest>(engine::HttpOptions{
-      .url = url, .method = engine::HttpMethod::Post, .body = form.Body(), .responseTimeout = Timeout, .stallTimeout = Timeout});
+  engine::HttpOptions options{.url = url, .method = engine::HttpMethod::Post, .body = form.Body()};
+  options.responseTimeout = options.stallTimeout = Timeout;
+  const auto request = std::make_shared<engine::HttpRequest>(std::move(options));
   core::BaseCoroutineHelper::Instance().StartCoroutine([request]() -> engine::Routine {
     request->Send();
     co_await request;

@@ -10,7 +10,9 @@ void BindHttpRequest(lua::Registry& r) {
   r.cls<engine::RoutineHandle>(core::paths::Routine);
   r.cls<engine::HttpRequest>(core::paths::WebRequest);
   r.cls<HttpRequest>("Halvent.HalventEngine.Utils.HttpRequest")
-      .fn<[](HttpRequest::Path url, HttpRequest::TextFinished finished) { return HttpRequest::GetEx(url, std::move(finished), {}); }>("Get")
+      .fn<[](HttpRequest::Path url, HttpRequest::TextFinished finished) {
+        return HttpRequest::GetEx(url, std::move(finished), {});
+      }>("Get")
       .fn<&HttpRequest::GetEx>("GetEx")
       .fn<&HttpRequest::Post>("Post")
       .fn<&HttpRequest::PostJson>("PostJson")

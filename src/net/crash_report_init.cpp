@@ -46,8 +46,9 @@ engine::Routine CrashReportInit::Runner::Start() {
       Console::Log("The crash reporter's initialisation was executed");
       co_return;
     } catch (const std::logic_error& error) {
-      Console::Warning(core::Format("The crash reporter's initialisation failed, attempt {0} of {1}, and will be tried again: {2}", attempt,
-                                    MaxAttempts, error));
+      Console::Warning(
+          core::Format("The crash reporter's initialisation failed, attempt {0} of {1}, and will be tried again: {2}",
+                       attempt, MaxAttempts, error));
     } catch (const std::exception& error) {
       Console::Error(core::Format("The crash reporter's initialisation failed and is ignored: {0}", error));
       co_return;

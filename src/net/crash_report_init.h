@@ -1,5 +1,5 @@
-// Starts the crash reporter with the game's options, once, when the application starts. Whatever goes wrong with it, the
-// game goes on.
+// Starts the crash reporter with the game's options, once, when the application starts. Whatever goes wrong with it,
+// the game goes on.
 #pragma once
 
 #include <string>

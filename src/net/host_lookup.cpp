@@ -12,7 +12,8 @@ namespace net {
 std::vector<IpAddress> HostLookup::AskSystem(const std::string& host) {
   addrinfo wanted{}, *found = nullptr;
   wanted.ai_socktype = SOCK_STREAM;
-  if (const int failure = getaddrinfo(host.c_str(), nullptr, &wanted, &found)) throw std::runtime_error(gai_strerror(failure));
+  if (const int failure = getaddrinfo(host.c_str(), nullptr, &wanted, &found))
+    throw std::runtime_error(gai_strerror(failure));
   const std::unique_ptr<addrinfo, decltype(&freeaddrinfo)> owner(found, &freeaddrinfo);
   std::vector<IpAddress> addresses;
   for (; found; found = found->ai_next)

@@ -60,7 +60,8 @@ RoutineHandle HttpRequest::GetEx(Path url, TextFinished onRequestFinished, const
                         .onFinished = GiveText(std::move(onRequestFinished))});
 }
 
-RoutineHandle HttpRequest::Post(Path url, const Texts& formKeys, const Texts& formValues, TextFinished onRequestFinished) {
+RoutineHandle HttpRequest::Post(Path url, const Texts& formKeys, const Texts& formValues,
+                                TextFinished onRequestFinished) {
   engine::HttpForm form;
   for (auto& [key, value] : Pair(formKeys, formValues)) form.Add(std::move(key), std::move(value));
   return Start(Download{.url = url,
@@ -70,7 +71,8 @@ RoutineHandle HttpRequest::Post(Path url, const Texts& formKeys, const Texts& fo
 }
 
 RoutineHandle HttpRequest::PostEx(Path url, const Texts& formKeys, const Texts& formValues, const Texts& headerKeys,
-                                  const Texts& headerValues, const std::string& filePath, TextFinished onRequestFinished) {
+                                  const Texts& headerValues, const std::string& filePath,
+                                  TextFinished onRequestFinished) {
   engine::HttpForm form;
   std::string bytesField, lengthField;
   for (auto& [key, value] : Pair(formKeys, formValues)) {
@@ -99,7 +101,8 @@ RoutineHandle HttpRequest::PostEx(Path url, const Texts& formKeys, const Texts& 
                         .onFinished = GiveText(std::move(onRequestFinished))});
 }
 
-RoutineHandle HttpRequest::PostJson(Path url, std::string jsonContent, Chunk onChunkReceived, TransferFinished onRequestFinished) {
+RoutineHandle HttpRequest::PostJson(Path url, std::string jsonContent, Chunk onChunkReceived,
+                                    TransferFinished onRequestFinished) {
   const auto request = std::make_shared<engine::HttpRequest>(engine::HttpOptions{
       .url = url, .method = engine::HttpMethod::Post, .body = {std::move(jsonContent), "application/json"}});
   return core::CoroutineHelper::Instance().StartCoroutine([=]() -> engine::Routine {
@@ -116,11 +119,12 @@ RoutineHandle HttpRequest::PostJson(Path url, std::string jsonContent, Chunk onC
 }
 
 RoutineHandle HttpRequest::GetTexture(Path url, engine::Callback<void(engine::Texture*)> onRequestFinished) {
-  return Start(Download{.url = url,
-                        .isFresh = !engine::Part<HttpRequest>()._textureCache,
-                        .onFinished = [=](bool good, const TransferRequest& request) {
-                          onRequestFinished(good ? core::CompressTool::LoadTextureFromBytes(std::string_view(request->Data())) : nullptr);
-                        }});
+  return Start(Download{
+      .url = url,
+      .isFresh = !engine::Part<HttpRequest>()._textureCache,
+      .onFinished = [=](bool good, const TransferRequest& request) {
+        onRequestFinished(good ? core::CompressTool::LoadTextureFromBytes(std::string_view(request->Data())) : nullptr);
+      }});
 }
 
 RoutineHandle HttpRequest::GetData(Path path, BytesFinished onRequestFinished) {
@@ -131,11 +135,13 @@ RoutineHandle HttpRequest::GetDataByUrl(Path url, BytesFinished onRequestFinishe
   return GetDataByUrl2(url, onRequestFinished, [=](int32_t, const std::string&) { onRequestFinished(""); }, {});
 }
 
-RoutineHandle HttpRequest::GetDataByUrl2(Path url, BytesFinished onRequestFinished, Failed onRequestFailed, TransferProgress onProgress) {
+RoutineHandle HttpRequest::GetDataByUrl2(Path url, BytesFinished onRequestFinished, Failed onRequestFailed,
+                                         TransferProgress onProgress) {
   return Start(Download{.url = url,
                         .onFinished = [=](bool good, const TransferRequest& request) {
                           if (good) onRequestFinished(request->Data());
-                          else onRequestFailed(request ? request->Response().status : 0, request ? request->Error() : "");
+                          else
+                            onRequestFailed(request ? request->Response().status : 0, request ? request->Error() : "");
                         },
                         .onProgress = std::move(onProgress)});
 }
@@ -143,7 +149,8 @@ RoutineHandle HttpRequest::GetDataByUrl2(Path url, BytesFinished onRequestFinish
 RoutineHandle HttpRequest::UploadBytes(Path url, std::optional<lua::ByteView> fileBytes, Uploaded onRequestFinished,
                                        TransferProgress onProgress, UploadMethod method,
                                        const std::optional<Texts>& formKeys, const std::optional<Texts>& formValues,
-                                       const std::optional<Texts>& headerKeys, const std::optional<Texts>& headerValues) {
+                                       const std::optional<Texts>& headerKeys,
+                                       const std::optional<Texts>& headerValues) {
   const bool isJson = method == UploadMethod::POST_JSON;
   const std::string_view bytes = fileBytes.value_or("");
   return Start(Upload{.url = url,
@@ -155,12 +162,15 @@ RoutineHandle HttpRequest::UploadBytes(Path url, std::optional<lua::ByteView> fi
                       .onFinished = [=](bool good, const TransferRequest& request) {
                         if (good) return onRequestFinished(0, request->Data());
                         const int status = request ? request->Response().status : 0;
-                        onRequestFinished(-1, core::Format("error:{0},code:{1},result:{2}", request ? request->Error() : "no request", status,
-                                                           status < 400 ? "ConnectionError" : "ProtocolError"));
+                        onRequestFinished(
+                            -1, core::Format("error:{0},code:{1},result:{2}", request ? request->Error() : "no request",
+                                             status, status < 400 ? "ConnectionError" : "ProtocolError"));
                       },
                       .onProgress = std::move(onProgress)});
 }
 
-void HttpRequest::CancelRequest(const RoutineHandle& request) { core::CoroutineHelper::Instance().StopCoroutine(request); }
+void HttpRequest::CancelRequest(const RoutineHandle& request) {
+  core::CoroutineHelper::Instance().StopCoroutine(request);
+}
 
 }  // namespace net

@@ -27,25 +27,30 @@ class HttpRequest {
 
   // With "1" as first argument the address is taken as it is, unescaped.
   static engine::RoutineHandle GetEx(Path url, TextFinished onRequestFinished, const std::optional<Texts>& args);
-  static engine::RoutineHandle Post(Path url, const Texts& formKeys, const Texts& formValues, TextFinished onRequestFinished);
-  // The values of the keys "fileBytesKey" and "fileBytesLenKey" name the fields for the file's bytes, as Base64, and its
-  // length.
+  static engine::RoutineHandle Post(Path url, const Texts& formKeys, const Texts& formValues,
+                                    TextFinished onRequestFinished);
+  // The values of the keys "fileBytesKey" and "fileBytesLenKey" name the fields for the file's bytes, as Base64, and
+  // its length.
   static engine::RoutineHandle PostEx(Path url, const Texts& formKeys, const Texts& formValues, const Texts& headerKeys,
-                                      const Texts& headerValues, const std::string& filePath, TextFinished onRequestFinished);
+                                      const Texts& headerValues, const std::string& filePath,
+                                      TextFinished onRequestFinished);
   // Hands the answer over while it arrives, each frame. Nobody hears of a failure.
-  static engine::RoutineHandle PostJson(Path url, std::string jsonContent, Chunk onChunkReceived, TransferFinished onRequestFinished);
+  static engine::RoutineHandle PostJson(Path url, std::string jsonContent, Chunk onChunkReceived,
+                                        TransferFinished onRequestFinished);
 
   static engine::RoutineHandle GetTexture(Path url, engine::Callback<void(engine::Texture*)> onRequestFinished);
   // Of a resource, by its path.
   static engine::RoutineHandle GetData(Path path, BytesFinished onRequestFinished);
   static engine::RoutineHandle GetDataByUrl(Path url, BytesFinished onRequestFinished);
-  static engine::RoutineHandle GetDataByUrl2(Path url, BytesFinished onRequestFinished, Failed onRequestFailed, TransferProgress onProgress);
+  static engine::RoutineHandle GetDataByUrl2(Path url, BytesFinished onRequestFinished, Failed onRequestFailed,
+                                             TransferProgress onProgress);
 
   // Keys and values are paired as far as both reach. Throws std::invalid_argument for a key given twice.
   static engine::RoutineHandle UploadBytes(Path url, std::optional<lua::ByteView> fileBytes, Uploaded onRequestFinished,
                                            TransferProgress onProgress, UploadMethod method,
                                            const std::optional<Texts>& formKeys, const std::optional<Texts>& formValues,
-                                           const std::optional<Texts>& headerKeys, const std::optional<Texts>& headerValues);
+                                           const std::optional<Texts>& headerKeys,
+                                           const std::optional<Texts>& headerValues);
   static void CancelRequest(const engine::RoutineHandle& request);
 
   // Whether caches on the way may answer.

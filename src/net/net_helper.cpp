@@ -51,7 +51,8 @@ std::vector<std::string> AddressPings::SortAddresses() {
   std::ranges::stable_sort(order, {}, &Record::time);
   std::vector<std::string> hosts;
   for (const Record* record : order)
-    if (const std::string& host = _ip2adDict[record->address.Text()]; !std::ranges::count(hosts, host)) hosts.push_back(host);
+    if (const std::string& host = _ip2adDict[record->address.Text()]; !std::ranges::count(hosts, host))
+      hosts.push_back(host);
   return hosts;
 }
 
@@ -71,12 +72,13 @@ std::shared_ptr<AddressPings> NetHelper::GetAddressPings(const std::vector<std::
   if (autoStart) pings->Start();
   const double end = engine::Player::Current().clock.UnscaledTime() + LookupLimit;
   for (const std::string& host : hosts)
-    NetUtils::ResolveMultiAddressAsync(host, [host, end, weak = std::weak_ptr(pings)](std::vector<IpAddress> addresses) {
-      const auto found = weak.lock();
-      if (!found || engine::Player::Current().clock.UnscaledTime() > end) return;
-      std::erase_if(addresses, [](const IpAddress& address) { return !address.IsV4(); });
-      found->AddAddressIPs(host, addresses);
-    });
+    NetUtils::ResolveMultiAddressAsync(
+        host, [host, end, weak = std::weak_ptr(pings)](std::vector<IpAddress> addresses) {
+          const auto found = weak.lock();
+          if (!found || engine::Player::Current().clock.UnscaledTime() > end) return;
+          std::erase_if(addresses, [](const IpAddress& address) { return !address.IsV4(); });
+          found->AddAddressIPs(host, addresses);
+        });
   return pings;
 }
 

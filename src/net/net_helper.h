@@ -20,8 +20,8 @@ class AddressPings {
   void Stop();     // what was measured stays
   void Destroy();  // nothing stays
 
-  // Each host once, at the place of its fastest address. Addresses that haven't answered come last; equally fast ones stay
-  // in the order in which they were found.
+  // Each host once, at the place of its fastest address. Addresses that haven't answered come last; equally fast ones
+  // stay in the order in which they were found.
   std::vector<std::string> SortAddresses();
   bool IsAllPingDone();
 

@@ -16,8 +16,8 @@ void NetUtils::ResolveAddressAsync(const std::string& address, ResolveAddressCal
 void NetUtils::ResolveMultiAddressAsync(const std::string& address, ResolveMultiAddressCallback callback) {
   engine::Part<HostLookup>().Find(address, [address, callback = std::move(callback)](const HostLookup::Answer& answer) {
     if (!answer.error.empty())
-      core::GameLogger::Warning("[NetUtils] Async GetHostAddresses GHARequestCallback Logic Error. address:{0} ex:{1}", address,
-                                answer.error);
+      core::GameLogger::Warning("[NetUtils] Async GetHostAddresses GHARequestCallback Logic Error. address:{0} ex:{1}",
+                                address, answer.error);
     callback(answer.addresses);
   });
 }

@@ -78,8 +78,8 @@ struct SNTcpProtocol::Target {
   }
 };
 
-// One attempt and the connection that comes of it. The queues are there from the start; the thread begins once the address
-// is known, and ends with the link. Only the owner and that thread use it.
+// One attempt and the connection that comes of it. The queues are there from the start; the thread begins once the
+// address is known, and ends with the link. Only the owner and that thread use it.
 class SNTcpProtocol::Link {
  public:
   Link(SNBuffer::Pool& pool, const Options& options) : _pool(pool), _options(options) {}
@@ -95,7 +95,8 @@ class SNTcpProtocol::Link {
 
   void Start(const Target& target) {
     try {
-      _socket = Descriptor(socket(target.address->IsV4() ? AF_INET : AF_INET6, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
+      _socket = Descriptor(
+          socket(target.address->IsV4() ? AF_INET : AF_INET6, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
       _wake = Descriptor(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC));
       if (_socket.Get() < 0 || _wake.Get() < 0) FailToConnect(errno);
       const int on = 1;
@@ -303,20 +304,23 @@ void SNTcpProtocol::Connect(const std::string& address, int32_t port) {
   Close();
   ++_attempts;
   _link = std::make_shared<Link>(pool, options);
-  if (!_target || _target->text != address || _target->givenPort != port) _target = std::make_shared<Target>(address, port);
+  if (!_target || _target->text != address || _target->givenPort != port)
+    _target = std::make_shared<Target>(address, port);
   if (!_target->address) _target->address = IpAddress::Parse(_target->host);
   if (_target->port < 0 || _target->port > UINT16_MAX) return _link->End(Unresolved);
   if (_target->address) return _link->Start(*_target);
 
-  engine::Part<HostLookup>().Find(_target->host, [target = _target, attempt = std::weak_ptr(_link)](const auto& answer) {
-    if (!answer.error.empty())
-      GameLogger::SNError("[SN] Async GetHostAddresses GetHAsAsyncCallback Logic Error. address:{0} ex:{1}", target->host, answer.error);
-    const auto link = attempt.lock();
-    if (!link) return;  // the owner has thought better of it
-    if (answer.addresses.empty()) return link->End(Unresolved);
-    target->address = answer.addresses.front();
-    link->Start(*target);
-  });
+  engine::Part<HostLookup>().Find(
+      _target->host, [target = _target, attempt = std::weak_ptr(_link)](const auto& answer) {
+        if (!answer.error.empty())
+          GameLogger::SNError("[SN] Async GetHostAddresses GetHAsAsyncCallback Logic Error. address:{0} ex:{1}",
+                              target->host, answer.error);
+        const auto link = attempt.lock();
+        if (!link) return;  // the owner has thought better of it
+        if (answer.addresses.empty()) return link->End(Unresolved);
+        target->address = answer.addresses.front();
+        link->Start(*target);
+      });
 }
 
 void SNTcpProtocol::Close() {

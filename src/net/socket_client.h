@@ -1,9 +1,9 @@
 // The game-server connection as the scripts see it: they connect, send and close, and set callbacks that hear of every
-// message and of every change of the link. The application pumps it once a frame, after the scripts' own update, and ends
-// it before the scripts. Callbacks may call anything here.
+// message and of every change of the link. The application pumps it once a frame, after the scripts' own update, and
+// ends it before the scripts. Callbacks may call anything here.
 //
-// A message to the server is u16 send id, u32 protocol id, payload; one from it u16 message id, u32 protocol id, u16 error
-// code, payload; all big-endian.
+// A message to the server is u16 send id, u32 protocol id, payload; one from it u16 message id, u32 protocol id, u16
+// error code, payload; all big-endian.
 #pragma once
 
 #include <cstdint>
@@ -25,7 +25,8 @@ enum class NetStatus : int32_t {
   LINKING = 5,
 };
 
-using NetMsgCallFunc = engine::Callback<void(uint32_t protocolId, lua::ByteView payload, int32_t length, uint16_t error)>;
+using NetMsgCallFunc =
+    engine::Callback<void(uint32_t protocolId, lua::ByteView payload, int32_t length, uint16_t error)>;
 using NetStatusCallFunc = engine::Callback<void(NetStatus)>;
 using ErrorCloseCallFunc = engine::Callback<void()>;
 

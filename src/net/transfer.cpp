@@ -30,7 +30,11 @@ struct Chances {
 
   template <class Transfer>
   Chances(Kind k, float (engine::HttpRequest::*p)() const, Transfer& transfer)
-      : kind(k), url(transfer.url), progress(p), onFinished(std::move(transfer.onFinished)), onProgress(std::move(transfer.onProgress)),
+      : kind(k),
+        url(transfer.url),
+        progress(p),
+        onFinished(std::move(transfer.onFinished)),
+        onProgress(std::move(transfer.onProgress)),
         limits(transfer.limits) {}
 
   template <class Callback, class... A>
@@ -72,12 +76,15 @@ engine::Routine Try(Chances chances) {
           request->Abort();
           break;
         }
-        chances.Call("Progress", chances.onProgress, progress);  // may stop this very routine, which ends at its next wait
+        chances.Call("Progress", chances.onProgress,
+                     progress);  // may stop this very routine, which ends at its next wait
       }
     }
     const bool good = request && request->Result() == RequestResult::Success;
     if (good) BaseLogger::Info("{0}: {1} successful ({2})", number, kind.verb, request->Url());
-    else if (request) BaseLogger::Warning("[{0}] [{1}]: {2} failed ({3})-({4})", kind.className, number, kind.verb, request->Url(), request->Error());
+    else if (request)
+      BaseLogger::Warning("[{0}] [{1}]: {2} failed ({3})-({4})", kind.className, number, kind.verb, request->Url(),
+                          request->Error());
     const bool isLast = good || number >= chances.limits.MAX_RETRYTIME;
     if (isLast) chances.Call("Finished", chances.onFinished, good, request);
     if (request) request->Dispose();
@@ -121,7 +128,8 @@ engine::Routine Run(Upload given) {
   }
   chances.make = [upload = std::move(given), name](int number) -> TransferRequest {
     if (!name) return nullptr;
-    engine::HttpOptions options{.url = EscapeUri(upload.url), .method = engine::HttpMethod::Post, .headers = upload.headers};
+    engine::HttpOptions options{
+        .url = EscapeUri(upload.url), .method = engine::HttpMethod::Post, .headers = upload.headers};
     BaseLogger::Info("[{0}]: begin upload ({1}) - Method: {2}", number, options.url, name);
     if (upload.method == UploadMethod::PUT) {
       options.method = engine::HttpMethod::Put;
@@ -153,7 +161,8 @@ std::string EscapeUri(std::string_view url) {
   std::string escaped;
   for (const char c : url) {
     const auto byte = static_cast<unsigned char>(c);
-    const bool plain = (c >= '0' && c <= '9') || ((c | 0x20) >= 'a' && (c | 0x20) <= 'z') || marks.find(c) != marks.npos;
+    const bool plain =
+        (c >= '0' && c <= '9') || ((c | 0x20) >= 'a' && (c | 0x20) <= 'z') || marks.find(c) != marks.npos;
     if (plain) escaped += c;
     else escaped += {'%', digits[byte >> 4], digits[byte & 15]};
   }

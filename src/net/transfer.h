@@ -1,8 +1,8 @@
 // HTTP transfers on the main thread that get three chances each, half a second apart. `Download` and `Upload` describe
-// one; `Run` gives the routine that carries it out, for whichever host the caller chooses. Stopping the routine closes the
-// connection, and nobody is called.
+// one; `Run` gives the routine that carries it out, for whichever host the caller chooses. Stopping the routine closes
+// the connection, and nobody is called.
 //
-//   host.StartRoutine(Run(Download{.url = address, .onFinished = [](bool good, const TransferRequest& request) {...}}));
+//   host.StartRoutine(Run(Download{.url = address, .onFinished = [](bool good, const auto& request) {...}}));
 #pragma once
 
 #include <cstdint>

@@ -47,7 +47,9 @@ TEST(ApmSystem, PostsAForm) {
   game.Run("Apm.SetServerID(7) Apm.SetUID('me') Apm.Send(9, 'a&b')");
   const auto first = game.Reports(1).at(0);
   EXPECT_EQ(first.method + " " + first.target, "POST /api/apm/0123456789abcdef0");
-  const std::string device = "&did=player&device=android&device_name=player&game_version=1.2.3&os=Linux&os_version=Linux&Mno=&Nm=WIFI&pkg=com.player.game";
+  const std::string device =
+      "&did=player&device=android&device_name=player&game_version=1.2.3&os=Linux&os_version=Linux&Mno=&Nm=WIFI"
+      "&pkg=com.player.game";
   EXPECT_EQ(first.body, "server_id=7&uid=me&log_time=1700000001&code=9&code_msg=a%26b" + device);
 
   game.Run("Apm.SetRoleName('tv') Apm.SetGeo('NL') Apm.Send(8, nil, 10, nil, '/no/such/file')");
@@ -57,12 +59,14 @@ TEST(ApmSystem, PostsAForm) {
   ApmSystem::SendLogFile(game.folder.path / "log.txt");
   const auto third = game.Reports(3).at(2);
   EXPECT_TRUE(third.Header("Content-Type").starts_with("multipart/form-data"));
-  EXPECT_NE(third.body.find("filename=\"log.txt\"\r\nContent-Type: text/plain\r\n\r\nthe log\r\n"), std::string::npos) << third.body;
+  EXPECT_NE(third.body.find("filename=\"log.txt\"\r\nContent-Type: text/plain\r\n\r\nthe log\r\n"), std::string::npos)
+      << third.body;
 }
 
 TEST(ApmSystem, GoesOnlyWhereNobodyListens) {
   ReportingGame game;
-  for (const char* address : {"http://reports.example/api", "http://127.0.0.1.example/", "http://localhost:1@reports.example/", "ftp://127.0.0.1/"})
+  for (const char* address : {"http://reports.example/api", "http://127.0.0.1.example/",
+                              "http://localhost:1@reports.example/", "ftp://127.0.0.1/"})
     EXPECT_FALSE(ApmSystem::SetAddress(address)) << address;
   ApmSystem::Send(1, "nowhere");
   EXPECT_TRUE(ApmSystem::SetAddress("https://reports.example/api"));
@@ -75,10 +79,12 @@ TEST(ApmSystem, ForwardsTheLogWithinLimits) {
   ReportingGame game;
   core::GameLogger::RegisterLogMsgCallBack(&ApmSystem::SendLog);
   core::GameLogger::SetShowStackState(false);
-  game.Run("Filter.AddORFilterData({'secret'}) Filter.AddANDFilterData({'timeout', 'retry'}) Filter.AddANDFilterData({})");
+  game.Run(
+      "Filter.AddORFilterData({'secret'}) Filter.AddANDFilterData({'timeout', 'retry'}) Filter.AddANDFilterData({})");
   using core::GameLogger;
   GameLogger::Info("not grave");
-  for (const char* text : {"[SN] down", "a secret", "timeout, will retry", "timeout", "timeout"}) GameLogger::Warning(text);
+  for (const char* text : {"[SN] down", "a secret", "timeout, will retry", "timeout", "timeout"})
+    GameLogger::Warning(text);
   for (char name = 'a'; name < 'l'; ++name) GameLogger::Error(std::string(1, name));
   std::thread([] { GameLogger::Warning("thread"); }).join();
   // In the same second ten go out; the last three wait for one second each.
@@ -112,9 +118,10 @@ TEST(ApmSystem, TellsWhereADownloadWent) {
   game.Reports(4);
   game.Run("Apm.Send('https://lost.example/b', 5, 'x')");
   const std::string url = "url%3Dhttps%3A%2F%2Fcdn.example%2Fa";
-  EXPECT_EQ(game.Messages(5), (std::vector<std::string>{"1001&code_msg=ip%3D1.0.0.1+" + url, "1002&code_msg=" + url,
-                                                        "1003&code_msg=ip%3D1.0.0.1+" + url, "1004&code_msg=ip%3D1.0.0.2+" + url,
-                                                        "5&code_msg=ip%3D+url%3Dhttps%3A%2F%2Flost.example%2Fb+x"}));
+  EXPECT_EQ(game.Messages(5),
+            (std::vector<std::string>{"1001&code_msg=ip%3D1.0.0.1+" + url, "1002&code_msg=" + url,
+                                      "1003&code_msg=ip%3D1.0.0.1+" + url, "1004&code_msg=ip%3D1.0.0.2+" + url,
+                                      "5&code_msg=ip%3D+url%3Dhttps%3A%2F%2Flost.example%2Fb+x"}));
 }
 
 }  // namespace

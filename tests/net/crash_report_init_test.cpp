@@ -15,7 +15,8 @@ TEST(CrashReportInit, TriesThreeTimesAndNeverStopsTheGame) {
     EXPECT_FALSE(reporter.options) << failures;
     game.Frames(5);
     EXPECT_EQ(reporter.options.has_value(), failures < 3);
-    EXPECT_EQ(reporter.options.value_or(engine::CrashReporter::Options{}).address, failures < 3 ? "https://key@crashes.example/1" : "");
+    EXPECT_EQ(reporter.options.value_or(engine::CrashReporter::Options{}).address,
+              failures < 3 ? "https://key@crashes.example/1" : "");
     EXPECT_EQ(game.console.Count("was executed"), failures < 3 ? 1 : 0);
     EXPECT_EQ(game.console.Count("will be tried again"), warnings);
     EXPECT_TRUE(game.console.Errors().empty());

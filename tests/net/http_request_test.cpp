@@ -79,14 +79,18 @@ TEST(ScriptHttp, StreamsTheAnswerToJson) {
   HttpGame game;
   game.server.Put("chat", "one two three");
   game.server.Trickle("chat", 1, 4, 20);
-  game.Run("Http.PostJson(base .. 'chat', '{\"a\":1}', function(text) last = text hear(text) end, function(good) hear('done', good) end)");
+  game.Run(
+      "Http.PostJson(base .. 'chat', '{\"a\":1}', function(text) last = text hear(text) end, "
+      "function(good) hear('done', good) end)");
   ASSERT_TRUE(game.UntilReal([&] { return game.Eval("heard[#heard]") == "done true"; }));
   EXPECT_EQ(game.Eval("last"), "one two three");
   EXPECT_EQ(game.Eval("#heard > 4"), "true");
   EXPECT_EQ(game.Last().Header("Content-Type") + " " + game.Last().body, "application/json {\"a\":1}");
 
   game.server.Put("short", "all");
-  game.Run("heard = {} mine = Http.PostJson(base .. 'short', '', function(text) if text == 'all' then Http.CancelRequest(mine) hear(text) end end, hear)");
+  game.Run(
+      "heard = {} mine = Http.PostJson(base .. 'short', '', function(text) if text == 'all' then "
+      "Http.CancelRequest(mine) hear(text) end end, hear)");
   EXPECT_EQ(game.Hear(1), "all");  // and no end, once cancelled
 
   game.server.Fail("broken", 1, 500);
@@ -100,14 +104,18 @@ TEST(ScriptHttp, Uploads) {
   HttpGame game;
   game.server.Put("up", "got it");
   const auto upload = [&](const std::string& arguments) {
-    game.Run("heard = {} Http.UploadBytes(base .. 'up', 'a\\0b', hear, function(p) assert(p <= 1) end, " + arguments + ")");
+    game.Run("heard = {} Http.UploadBytes(base .. 'up', 'a\\0b', hear, function(p) assert(p <= 1) end, " + arguments +
+             ")");
     return game.Hear(1);
   };
   EXPECT_EQ(upload("0, nil, nil, {'X-Key', 'X-Other'}, {'1'}"), "0 got it");
-  EXPECT_EQ(game.Last().method + " " + game.Last().body + game.Last().Header("X-Key") + game.Last().Header("X-Other"), "PUT a\0b1"s);
+  EXPECT_EQ(game.Last().method + " " + game.Last().body + game.Last().Header("X-Key") + game.Last().Header("X-Other"),
+            "PUT a\0b1"s);
   EXPECT_EQ(upload("1, {'k', 'l', 'm'}, {'1', '2'}, nil, nil"), "0 got it");
   const std::string form = game.Last().body;
-  EXPECT_NE(form.find("name=\"file\"; filename=\"uploaded_file\"\r\nContent-Type: application/octet-stream\r\n\r\na\0b\r\n"s), std::string::npos);
+  EXPECT_NE(
+      form.find("name=\"file\"; filename=\"uploaded_file\"\r\nContent-Type: application/octet-stream\r\n\r\na\0b\r\n"s),
+      std::string::npos);
   EXPECT_NE(form.find("name=\"l\"\r\n\r\n2\r\n"), std::string::npos);
   EXPECT_EQ(form.find("name=\"m\""), std::string::npos);
   game.Run("heard = {} Http.UploadBytes(base .. 'up', nil, hear, nil, 1, {'k'}, {'1'}, nil, nil)");
@@ -117,7 +125,8 @@ TEST(ScriptHttp, Uploads) {
   EXPECT_EQ(game.Last().body, "a\0b"s);
   EXPECT_EQ(upload("7, nil, nil, nil, nil").substr(0, 9), "-1 error:");
   EXPECT_EQ(upload("0, nil, nil, {'X-Key'}, {'1\\r\\nX-Other: 2'}").substr(0, 9), "-1 error:");
-  EXPECT_NE(game.Eval("Http.UploadBytes(base, '', nil, nil, 1, {'k', 'k'}, {'1', '2'}, nil, nil)").find("given twice"), std::string::npos);
+  EXPECT_NE(game.Eval("Http.UploadBytes(base, '', nil, nil, 1, {'k', 'k'}, {'1', '2'}, nil, nil)").find("given twice"),
+            std::string::npos);
   game.server.Fail("up", 3, 500);
   EXPECT_NE(upload("0, nil, nil, nil, nil").find(",code:500,result:ProtocolError"), std::string::npos);
 }
@@ -149,8 +158,9 @@ TEST(HttpRequest, PostsAFileInsideAForm) {
   std::ofstream(game.folder.path / "file") << "abc";
   std::vector<std::string> heard;
   const auto post = [&](const std::string& file) {
-    return net::HttpRequest::PostEx(game.server.Url("in"), {"fileBytesKey", "fileBytesLenKey", "k"}, {"data", "size", "v"}, {"X-Key"}, {"1"}, file,
-                                    [&](const std::optional<std::string>& text) { heard.push_back(text.value_or("failed")); });
+    return net::HttpRequest::PostEx(
+        game.server.Url("in"), {"fileBytesKey", "fileBytesLenKey", "k"}, {"data", "size", "v"}, {"X-Key"}, {"1"}, file,
+        [&](const std::optional<std::string>& text) { heard.push_back(text.value_or("failed")); });
   };
   EXPECT_FALSE(post(game.folder.path / "missing"));
   EXPECT_EQ(heard, std::vector<std::string>{""});

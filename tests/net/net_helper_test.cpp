@@ -15,7 +15,8 @@ struct RankingGame : LoggedGame {
   RankingGame() {
     player.parts.Get<net::HostLookup>().resolve = [this](const std::string& host) {
       std::vector<IpAddress> found;
-      for (const auto& text : addresses.at(host)) found.push_back(*IpAddress::Parse(text));  // throws for an unknown name
+      for (const auto& text : addresses.at(host))
+        found.push_back(*IpAddress::Parse(text));  // throws for an unknown name
       ++resolved;
       return found;
     };
@@ -42,15 +43,19 @@ struct RankingGame : LoggedGame {
 };
 
 TEST(NetHelper, FindsTheHostOfAnAddress) {
-  for (const auto& [url, host] : {std::pair{"https://a.example:8080/b/c?d=e:f", "a.example"}, {"a.example:1/b", "a.example"},
-                                  {"a.example", "a.example"}, {"http://a.example", "a.example"}, {"/a", "/a"}, {"", ""}})
+  for (const auto& [url, host] : {std::pair{"https://a.example:8080/b/c?d=e:f", "a.example"},
+                                  {"a.example:1/b", "a.example"},
+                                  {"a.example", "a.example"},
+                                  {"http://a.example", "a.example"},
+                                  {"/a", "/a"},
+                                  {"", ""}})
     EXPECT_EQ(NetHelper::GetUrlAddress(url), host) << url;
 }
 
 TEST(NetHelper, RanksHostsByTheirFastestAddress) {
   RankingGame game;
-  game.addresses = {{"slow", {"1.0.0.1"}}, {"silent", {"1.0.0.2"}}, {"two", {"1.0.0.3", "1.0.0.4"}}, {"same", {"1.0.0.5"}},
-                    {"shared", {"1.0.0.5"}}, {"equal", {"1.0.0.6"}}};
+  game.addresses = {{"slow", {"1.0.0.1"}}, {"silent", {"1.0.0.2"}}, {"two", {"1.0.0.3", "1.0.0.4"}},
+                    {"same", {"1.0.0.5"}}, {"shared", {"1.0.0.5"}}, {"equal", {"1.0.0.6"}}};
   game.times = {{"1.0.0.1", 35}, {"1.0.0.3", 90}, {"1.0.0.4", 20}, {"1.0.0.5", 40}, {"1.0.0.6", 35}};
   const auto pings = game.Rank({"silent", "slow", "two", "same", "shared", "equal"});
   EXPECT_EQ(pings->SortAddresses(), (Hosts{"two", "slow", "equal", "shared", "silent"}));
@@ -71,7 +76,8 @@ TEST(NetHelper, TakesAddressesAsTheyAreFound) {
   game.times = {{"1.0.0.1", 5}};
   const auto pings = NetHelper::GetAddressPings({"a.example", "only6.example", "unknown.example"}, true);
   EXPECT_TRUE(pings->IsAllPingDone());
-  EXPECT_TRUE(game.UntilReal([&] { return game.console.Has("address:unknown.example") && !pings->SortAddresses().empty(); }));
+  EXPECT_TRUE(
+      game.UntilReal([&] { return game.console.Has("address:unknown.example") && !pings->SortAddresses().empty(); }));
   EXPECT_EQ(pings->SortAddresses(), Hosts{"a.example"});
   EXPECT_EQ(game.sent, 1);
 

@@ -53,7 +53,8 @@ TEST(SocketClient, TalksToTheServer) {
   GameServer server([&](Client& client) {
     bodies.push_back(client.ReadBody());
     bodies.push_back(client.ReadBody());
-    client.Write(GameServer::Frame(GameServer::Message(9, 77, 3, "hello")) + GameServer::Frame(GameServer::Message(0, 78, 0)));
+    client.Write(GameServer::Frame(GameServer::Message(9, 77, 3, "hello")) +
+                 GameServer::Frame(GameServer::Message(0, 78, 0)));
     client.Hold();
   });
   ConnectedGame game;
@@ -70,7 +71,9 @@ TEST(SocketClient, TalksToTheServer) {
 }
 
 TEST(SocketClient, FindsThePacketsInAnyStream) {
-  const auto message = [](uint32_t id, size_t length) { return GameServer::Frame(GameServer::Message(1, id, 0, std::string(length, 'x'))); };
+  const auto message = [](uint32_t id, size_t length) {
+    return GameServer::Frame(GameServer::Message(1, id, 0, std::string(length, 'x')));
+  };
   GameServer server([&](Client& client) {
     client.Write(message(1, 1) + message(2, 2));
     client.WriteInPieces(message(3, 3) + GameServer::Frame("") + GameServer::Frame("7 bytes"), 1);
@@ -87,10 +90,31 @@ TEST(SocketClient, FindsThePacketsInAnyStream) {
 
 TEST(SocketClient, ProvesItselfToAGateway) {
   const std::string hello = GameServer::Frame(GameServer::Message(1, 1, 0, "hi"));
-  const struct { const char* name; std::function<void(Client&)> answer; const char* heard; const char* log; } cases[] = {
-      {"whole", [&](Client& client) { client.Write("200" + hello); client.Hold(); }, "s3,s5,s1,m1 hi 0", "verify ok(200)"},
-      {"in pieces", [&](Client& client) { client.WriteInPieces("200", 1); client.Write(hello); client.Hold(); }, "s3,s5,s1,m1 hi 0", "ok(200)"},
-      {"refused", [](Client& client) { client.Write("201"); EXPECT_EQ(client.ReadBody(), "nothing"); }, "s3,s5,x,s2", "status:201"},
+  const struct {
+    const char* name;
+    std::function<void(Client&)> answer;
+    const char* heard;
+    const char* log;
+  } cases[] = {
+      {"whole",
+       [&](Client& client) {
+         client.Write("200" + hello);
+         client.Hold();
+       },
+       "s3,s5,s1,m1 hi 0", "verify ok(200)"},
+      {"in pieces",
+       [&](Client& client) {
+         client.WriteInPieces("200", 1);
+         client.Write(hello);
+         client.Hold();
+       },
+       "s3,s5,s1,m1 hi 0", "ok(200)"},
+      {"refused",
+       [](Client& client) {
+         client.Write("201");
+         EXPECT_EQ(client.ReadBody(), "nothing");
+       },
+       "s3,s5,x,s2", "status:201"},
       {"cut off", [](Client& client) { client.Write("20"); }, "s3,s5,x,s2", "receive 0, Close"},
       {"silent", [](Client& client) { client.Hold(); }, "s3,s5,x,s2", "GatewayThreadProc timeout"},
   };
@@ -114,9 +138,15 @@ TEST(SocketClient, ProvesItselfToAGateway) {
 
 TEST(SocketClient, TellsEveryFailureOnce) {
   const auto serving = [](std::string bytes) {
-    return [bytes](Client& client) { client.Write(GameServer::Frame(GameServer::Message(1, 1, 0)) + bytes); client.Hold(); };
+    return [bytes](Client& client) {
+      client.Write(GameServer::Frame(GameServer::Message(1, 1, 0)) + bytes);
+      client.Hold();
+    };
   };
-  GameServer negative(serving("\xff\xff\xff\xff" "abc")), huge(serving("\x7f\xff\xff\xff")), dying([](Client& client) { client.Reset(); });
+  GameServer negative(
+      serving("\xff\xff\xff\xff"
+              "abc")),
+      huge(serving("\x7f\xff\xff\xff")), dying([](Client& client) { client.Reset(); });
   const BusyServer busy;
   std::string closed;
   { closed = GameServer([](Client&) {}).Address(); }
@@ -182,11 +212,13 @@ TEST(SocketClient, SurvivesItsCallbacks) {
     client.ReadBody();
   });
   for (const char* callback : {"netStatusCallFunc", "netErrorCloseFunc", "netMsgCallFunc"})
-    for (const char* deed : {"client:Close()", "client:Destroy()", "client:Init()", "client:Update()", "client:ConnectServer(client.host, 0)",
+    for (const char* deed : {"client:Close()", "client:Destroy()", "client:Init()", "client:Update()",
+                             "client:ConnectServer(client.host, 0)",
                              "client.netMsgCallFunc, client.netStatusCallFunc = nil", "error('odd')"}) {
       SCOPED_TRACE(std::string(callback) + ": " + deed);
       ConnectedGame game;
-      game.Run(std::string("client.") + callback + " = function() calls = (calls or 0) + 1 if calls < 4 then " + deed + " end end");
+      game.Run(std::string("client.") + callback + " = function() calls = (calls or 0) + 1 if calls < 4 then " + deed +
+               " end end");
       game.Connect(server.Address());
       game.UntilReal([&] {
         net::SocketClient::Instance().Update();

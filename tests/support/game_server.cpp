@@ -102,7 +102,8 @@ BusyServer::BusyServer() : _first(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)
   address.sin_family = AF_INET;
   address.sin_port = htons(uint16_t(_listener.port));
   address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-  if (connect(_first, reinterpret_cast<sockaddr*>(&address), sizeof address) != 0) throw std::runtime_error("the busy server is not there");
+  if (connect(_first, reinterpret_cast<sockaddr*>(&address), sizeof address) != 0)
+    throw std::runtime_error("the busy server is not there");
 }
 BusyServer::~BusyServer() {
   close(_first);

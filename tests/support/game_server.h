@@ -1,5 +1,5 @@
-// A game server on loopback for tests, with real sockets. The test says what the server does with a client, in order, on
-// a thread of its own; when that ends, the connection is closed:
+// A game server on loopback for tests, with real sockets. The test says what the server does with a client, in order,
+// on a thread of its own; when that ends, the connection is closed:
 //
 //   GameServer server([](GameServer::Client& client) {
 //     EXPECT_EQ(client.ReadLine(), "token");

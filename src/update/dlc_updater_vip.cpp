@@ -1,5 +1,8 @@
 #include "update/dlc_updater_vip.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "core/coroutine_helper.h"
 #include "core/files/path_utils.h"
 #include "core/primitive_extensions.h"
@@ -16,7 +19,7 @@ using net::Tell;
 namespace {
 
 struct Settings {
-  engine::Callback<void(int32_t, const std::string&)> simLogRespond;
+  LogRespondData::SimLogRespond simLogRespond;
   engine::Callback<int32_t()> switchCdn;
   bool supportBreakPointResume = false;
   int32_t waitFrame = 0;
@@ -125,18 +128,11 @@ void DLCItem::OnFile(const GameResVerEntry& entry, const std::string& url, const
     _loader.reset();
     return TellProgress(_count);
   }
-  const auto report = [](int32_t code, const std::string& message) { Tell(DLCUpdaterVIP::simLogRespond(), code, message); };
-  if (result == SWDownloadFile::WriteFailed) {
-    GameLogger::Error("DLCUpdaterVIP [{0}] CreateBinFile Failed", path);
-    report(1002, core::Format("url={0} localFilePath={1} 目标资源ip信息:{2}", url, core::PathUtils::GetPDResRealFilePath(path), server));
-  } else if (result == SWDownloadFile::MD5Failed) {
-    GameLogger::Error("DLCUpdaterVIP [{0}] Download File MD5 Not Pass", path);
-    report(1003, core::Format("url={0} serverVersion={1} 目标资源ip信息:{2}", url, md5, server));
-  } else {
-    GameLogger::Error("DLCUpdaterVIP [{0}] Download Failed", path);
-    report(1001, core::Format("url={0} 目标资源ip信息:{1}", url, server));
-    DLCUpdaterVIP::switchCdn()();
-  }
+  if (result == SWDownloadFile::WriteFailed) GameLogger::Error("DLCUpdaterVIP [{0}] CreateBinFile Failed", path);
+  else if (result == SWDownloadFile::MD5Failed) GameLogger::Error("DLCUpdaterVIP [{0}] Download File MD5 Not Pass", path);
+  else GameLogger::Error("DLCUpdaterVIP [{0}] Download Failed", path);
+  GameUpdater::ReportFailure(DLCUpdaterVIP::simLogRespond(), result, url, md5, core::PathUtils::GetPDResRealFilePath(path), server);
+  if (result == SWDownloadFile::DownloadFailed) DLCUpdaterVIP::switchCdn()();
   Finish(result);
 }
 
@@ -162,7 +158,7 @@ std::string DLCItem::GenProgress(int64_t count, int64_t size, float& progress) {
   return core::Format("{0}/{1}B", count, size);
 }
 
-engine::Callback<void(int32_t, const std::string&)>& DLCUpdaterVIP::simLogRespond() { return All().simLogRespond; }
+LogRespondData::SimLogRespond& DLCUpdaterVIP::simLogRespond() { return All().simLogRespond; }
 engine::Callback<int32_t()>& DLCUpdaterVIP::switchCdn() { return All().switchCdn; }
 
 void DLCUpdaterVIP::DownloadDLC(int32_t dlc, DLCSize onSize, DLCDownloaded onDownloaded, DLCProgress onDownloadProgress) {

@@ -11,6 +11,7 @@
 #include "engine/callback.h"
 #include "engine/routine.h"
 #include "update/game_version_entry.h"
+#include "update/log_respond_data.h"
 #include "update/sw_download_file.h"
 
 namespace update {
@@ -68,7 +69,7 @@ class DLCUpdaterVIP {
   static constexpr int32_t DLC_DownloadOK = 0;
 
   // For whoever starts the application: hears of failed files; asks for another content server.
-  static engine::Callback<void(int32_t code, const std::string& message)>& simLogRespond();
+  static LogRespondData::SimLogRespond& simLogRespond();
   static engine::Callback<int32_t()>& switchCdn();
 
   // Only one level at a time: another one ends the first. The same one goes on, and tells the new callbacks.

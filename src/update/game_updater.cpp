@@ -55,22 +55,25 @@ std::shared_ptr<SWDownloadFile> GameUpdater::UpdateFile(const std::string& path,
   const int64_t size = std::max(GameVersionMgr::Instance().GetServerResByte(path), 0);
   auto download = std::make_shared<SWDownloadFile>(url, md5, file, supportBreakPointResume(), size);
   download->Start([=](int32_t result, const std::string& server) {
-    const auto report = [](int32_t code, const std::string& message) { simLogRespond()(code, message); };
-    if (result == SWDownloadFile::Saved) {
-      GameVersionMgr::Instance().MarkAppendUpdated(path);
-    } else if (result == SWDownloadFile::WriteFailed) {
-      report(1002, core::Format("url={0} localFilePath={1} 目标资源ip信息:{2}", url, file, server));
-      GameLogger::Error("[GameUpdater] [{0}]: CreateBinFile Failed ({1}", path, url);
-    } else if (result == SWDownloadFile::MD5Failed) {
-      report(1003, core::Format("url={0} serverVersion={1} 目标资源ip信息:{2}", url, md5, server));
+    if (result == SWDownloadFile::Saved) GameVersionMgr::Instance().MarkAppendUpdated(path);
+    else ReportFailure(simLogRespond(), result, url, md5, file, server);
+    if (result == SWDownloadFile::WriteFailed) GameLogger::Error("[GameUpdater] [{0}]: CreateBinFile Failed ({1}", path, url);
+    if (result == SWDownloadFile::MD5Failed)
       GameLogger::Error("[GameUpdater] [{0}]: Download File MD5 Not Pass ({1}({2}))", path, url, md5);
-    } else if (result == SWDownloadFile::DownloadFailed) {
-      report(1001, core::Format("url={0} 目标资源ip信息:{1}", url, server));
-      GameLogger::Error("GameUpdater [{0}]: Download Failed", path);
-    }
+    if (result == SWDownloadFile::DownloadFailed) GameLogger::Error("GameUpdater [{0}]: Download Failed", path);
     onDownload(result);
   });
   return download;
+}
+
+void GameUpdater::ReportFailure(const LogRespondData::SimLogRespond& respond, int32_t result, const std::string& url,
+                                const std::string& md5, const std::string& file, const std::string& server) {
+  if (result == SWDownloadFile::WriteFailed)
+    respond(1002, core::Format("url={0} localFilePath={1} 目标资源ip信息:{2}", url, file, server));
+  else if (result == SWDownloadFile::MD5Failed)
+    respond(1003, core::Format("url={0} serverVersion={1} 目标资源ip信息:{2}", url, md5, server));
+  else
+    respond(1001, core::Format("url={0} 目标资源ip信息:{1}", url, server));
 }
 
 engine::Routine GameUpdater::UnzipAndUpdate(std::string packageName, std::string packageFile,

@@ -8,16 +8,15 @@
 #include "engine/callback.h"
 #include "engine/parts.h"
 #include "engine/routine.h"
+#include "update/log_respond_data.h"
 #include "update/sw_download_file.h"
 
 namespace update {
 
 class GameUpdater {
  public:
-  // Told of failed downloads: a code and a text.
-  static engine::Callback<void(int32_t code, const std::string& message)>& simLogRespond() {
-    return engine::Part<GameUpdater>()._simLogRespond;
-  }
+  // Told of failed downloads.
+  static LogRespondData::SimLogRespond& simLogRespond() { return engine::Part<GameUpdater>()._simLogRespond; }
   static bool& supportBreakPointResume() { return engine::Part<GameUpdater>()._supportBreakPointResume; }
 
   static void InitUpdater() { supportBreakPointResume() = true; }
@@ -37,10 +36,14 @@ class GameUpdater {
   static engine::Routine UnzipAndUpdate(std::string packageName, std::string packageFile,
                                         engine::Callback<void(float, float)> onProgress);
 
+  // Of a single file's download, in the form that the reports' readers know.
+  static void ReportFailure(const LogRespondData::SimLogRespond& respond, int32_t result, const std::string& url,
+                            const std::string& md5, const std::string& file, const std::string& server);
+
  private:
   static bool MayWrite(std::string_view path, bool isKnown);
 
-  engine::Callback<void(int32_t code, const std::string& message)> _simLogRespond;
+  LogRespondData::SimLogRespond _simLogRespond;
   bool _supportBreakPointResume = true;
 };
 

@@ -1,8 +1,10 @@
 #include "update/update_package.h"
 
+#include <algorithm>
 #include <filesystem>
-#include <streambuf>
-#include <istream>
+#include <iterator>
+#include <stdexcept>
+#include <utility>
 
 #include "core/files/md5_hash.h"
 #include "core/game_logger.h"

@@ -8,9 +8,11 @@
 #include <mutex>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <thread>
 #include <vector>
 
+#include "update/game_comm_paths.h"
 #include "update/game_version_entry.h"
 #include "update/store_folder.h"
 #include "update/zip_archive.h"
@@ -28,7 +30,7 @@ struct UpdatePackage {
 
 class PackageExtraction {
  public:
-  static constexpr std::string_view EXTRACTFILE_TMPEXT = ".dlt5";
+  static constexpr std::string_view EXTRACTFILE_TMPEXT = GameCommPaths::DownloadTMPSuffixs[4];
 
   // `store`: the folder that the entries' paths begin in. `file` is for the log.
   PackageExtraction(ZipArchive archive, std::string file, std::vector<GameResVerEntry> entries, int64_t totalByteSize,

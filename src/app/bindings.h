@@ -5,6 +5,9 @@
 
 namespace app {
 
+// The components of all folders get the names that content and scripts call them by.
+void RegisterComponents();
+
 void BindApp(lua::Registry& registry);
 
 void BindScriptFiles(lua::Registry& registry);

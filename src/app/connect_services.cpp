@@ -18,6 +18,7 @@
 namespace app {
 
 void ConnectServices() {
+  RegisterComponents();
   core::LuaScriptMgr::bindTypes() = [](lua::Registry& registry) {
     core::BindCore(registry);
     platform_sdk::BindPlatformSdk(registry);

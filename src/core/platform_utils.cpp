@@ -56,15 +56,22 @@ bool Visit(const FieldPointer& field, Call call) {
     std::type_identity<engine::Rect>());
 }
 
-FieldPointer InstanceProperty(const Any& obj, std::string_view propertyName) {
+engine::Component* ComponentOf(const Any& obj) {
   const auto given = obj.As<engine::Object*>();
-  engine::Object* object = given ? *given : nullptr;
-  if (!object) throw std::invalid_argument("missing argument: obj");
-  auto* component = dynamic_cast<engine::Component*>(object);
+  if (!given || !*given) throw std::invalid_argument("missing argument: obj");
+  return dynamic_cast<engine::Component*>(*given);
+}
+
+[[noreturn]] void FailToFind(const Any& obj, std::string_view propertyName) {
+  const engine::Component* component = ComponentOf(obj);
+  throw std::invalid_argument(Format("Property '{0}' does not exist on type '{1}'.", propertyName,
+                                     Demangle(component ? component->Type().name.c_str() : typeid(**obj.As<engine::Object*>()).name())));
+}
+
+FieldPointer InstanceProperty(const Any& obj, std::string_view propertyName) {
+  engine::Component* component = ComponentOf(obj);
   const FieldPointer field = component ? component->Type().find(*component, propertyName) : FieldPointer();
-  if (!field || !Visit(field, [](const auto&) {}))
-    throw std::invalid_argument(Format("Property '{0}' does not exist on type '{1}'.", propertyName,
-                                       component ? Demangle(component->Type().name.c_str()) : Demangle(typeid(*object).name())));
+  if (!field || !Visit(field, [](const auto&) {})) FailToFind(obj, propertyName);
   return field;
 }
 
@@ -90,8 +97,8 @@ std::optional<T> ConvertTo(const Any& value) {
   }
 }
 
-void Write(const FieldPointer& field, const Any& value) {
-  Visit(field, [&]<class T>(T& target) {
+bool Write(const FieldPointer& field, const Any& value) {
+  return Visit(field, [&]<class T>(T& target) {
     auto converted = ConvertTo<T>(value);
     if (!converted)
       throw std::invalid_argument(Format("Cannot convert '{0}' to type '{1}'.", value.Text(), Demangle(typeid(T).name())));
@@ -169,7 +176,9 @@ Any PlatformUtils::GetInstancePropertyValue(const Any& obj, std::string_view pro
   return Read(InstanceProperty(obj, propertyName));
 }
 void PlatformUtils::SetInstancePropertyValue(const Any& obj, std::string_view propertyName, const Any& value) {
-  Write(InstanceProperty(obj, propertyName), value);
+  engine::Component* component = ComponentOf(obj);
+  const auto write = [&](const FieldPointer& field) { return Write(field, value); };
+  if (!component || !engine::ComponentType::Write(*component, propertyName, write)) FailToFind(obj, propertyName);
 }
 
 }  // namespace core

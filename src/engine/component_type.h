@@ -24,7 +24,17 @@ struct ComponentType {
   void (*copy)(const Component& from, Component& to, const CopyMap& map);
   void (*load)(Component& to, const Json& from, RefCodec& refs);
   Json (*save)(const Component& from, JsonAllocator& allocator, RefCodec& refs);
-  FieldPointer (*find)(Component& component, std::string_view path);
+  FieldPointer (*find)(Component& component, std::string_view path);  // for reading
+
+  // The one way to write a field by name, "sizeDelta.x": `write` gets a pointer to it and tells whether it has, and the
+  // component hears of it. False when nothing was written.
+  template <class F>
+  static bool Write(Component& component, std::string_view path, F&& write) {
+    const FieldPointer field = component.Type().find(component, path);
+    if (!field || !write(field)) return false;
+    component.OnFieldsChanged();
+    return true;
+  }
 
   // Gives the class its public name; again with the same name is harmless.
   template <class T> static void Register(std::string name) { Name(Of<T>(), std::move(name)); }
@@ -57,7 +67,9 @@ struct ComponentType {
           if constexpr (fields::Listed<T>) return fields::Save(Ready(static_cast<const T&>(from)), allocator, refs);
           else return Json(rapidjson::kObjectType);
         },
-        [](Component& component, std::string_view path) { return fields::Find(static_cast<T&>(component), path); }};
+        [](Component& component, std::string_view path) {
+          return fields::Find(const_cast<T&>(Ready(static_cast<const T&>(component))), path);
+        }};
     return record;
   }
 

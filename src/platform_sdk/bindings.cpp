@@ -1,8 +1,14 @@
 #include "platform_sdk/bindings.h"
 
+#include "engine/component_type.h"
+#include "platform_sdk/host/mini_game_adapters.h"
+
 namespace platform_sdk {
 
+void RegisterComponents() { engine::ComponentType::Register<MiniGameInputCom>("MiniGameInputCom"); }
+
 void BindPlatformSdk(lua::Registry& registry) {
+  RegisterComponents();
   BindHost(registry);
   BindMiniGame(registry);
   BindSdk(registry);

@@ -5,6 +5,10 @@
 
 namespace platform_sdk {
 
+// Gives this folder's components the names that content and scripts call them by: needed before content loads, so before
+// scripts run.
+void RegisterComponents();
+
 void BindPlatformSdk(lua::Registry& registry);
 
 void BindHost(lua::Registry& registry);

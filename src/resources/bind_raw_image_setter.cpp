@@ -5,8 +5,6 @@
 namespace resources {
 
 void BindRawImageSetter(lua::Registry& registry) {
-  engine::ComponentType::Register<RawImageSetter>("RawImageSetter");
-
   registry.cls<RawImageSetter, engine::Component>(core::paths::RawImageSetter)
       .fn<&RawImageSetter::StartSet>("StartSet")
       .fn<&RawImageSetter::AddSprite>("AddSprite", -1, -1, nullptr)

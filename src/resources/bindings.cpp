@@ -1,8 +1,14 @@
 #include "resources/bindings.h"
 
+#include "engine/component_type.h"
+#include "resources/raw_image_setter.h"
+
 namespace resources {
 
+void RegisterComponents() { engine::ComponentType::Register<RawImageSetter>("RawImageSetter"); }
+
 void BindResources(lua::Registry& registry) {
+  RegisterComponents();
   BindRawImageSetter(registry);
   BindResCtrl(registry);
   BindResourcesManager(registry);

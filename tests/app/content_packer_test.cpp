@@ -31,6 +31,13 @@ struct GameContent : testing::Test {
   }
 };
 
+TEST_F(GameContent, PrefabsNameTheGamesComponentsBeforeAnyScriptRuns) {
+  Write("fx/rotor.prefab", R"({"AutoRotate": {"speed": 5}})");
+  Pack();
+  const auto* rotor = dynamic_cast<engine::GameObject*>(Load("fx/rotor"));
+  ASSERT_TRUE(rotor && rotor->GetComponent("AutoRotate"));
+}
+
 TEST_F(GameContent, EachFileIsAResourceByItsPath) {
   const std::string picture = engine::EncodePng(engine::Image(3, 2));
   Write("rules", "be kind");

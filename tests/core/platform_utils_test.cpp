@@ -6,6 +6,7 @@
 #include "core/scene/shader_utils.h"
 #include "engine/device.h"
 #include "engine/screen.h"
+#include "engine/ui/rect_transform.h"
 #include "support/scripted_game.h"
 
 using namespace core;
@@ -69,6 +70,18 @@ TEST_F(Platform, ReachesPropertiesByName) {
   EXPECT_EQ(engine::Part<engine::QualitySettings>().antiAliasing, 4);
   engine::GameObject::DestroyNow(&rotor.Owner());
   Expect({{"P.ProcTask('GetInstancePropertyValue', 'speed', rotor)", "missing argument: obj"}});
+}
+
+TEST_F(Platform, AComponentHearsOfAFieldThatAScriptHasWritten) {
+  auto& panel = engine::GameObject::Create("panel").AddComponent<engine::RectTransform>();
+  auto& child = engine::GameObject::Create("child", &panel).AddComponent<engine::RectTransform>();
+  child.SetAnchorMin({1, 0.5f});
+  child.SetAnchorMax({1, 0.5f});
+  child.SetAnchoredPosition({0, 0});
+  Show("panel", panel);
+  Expect({{"P.ProcTask('SetInstancePropertyValue', 'sizeDelta.x', panel, 300)", "nil"},
+          {"P.ProcTask('SetInstancePropertyValue', 'sizeDelta.z', panel, 300)", "Property 'sizeDelta.z' does not exist on type"}});
+  EXPECT_EQ(child.localPosition.x, 150);
 }
 
 TEST_F(Platform, NoTimeSettingOfAScriptStopsTheGame) {

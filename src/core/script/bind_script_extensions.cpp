@@ -59,8 +59,6 @@ void GetMousePosition(const lua::Table& ret) {
 }  // namespace
 
 void BindScriptExtensions(lua::Registry& r) {
-  engine::ComponentType::Register<AutoRotate>("AutoRotate");
-
   r.extend<Camera>()
       .fn<&ConvertEx<&Camera::WorldToScreenPoint>>("WorldToScreenPointEx")
       .fn<&ConvertEx<&Camera::WorldToViewportPoint>>("WorldToViewportPointEx")

@@ -1,8 +1,14 @@
 #include "core/script/bindings.h"
 
+#include "core/scene/auto_rotate.h"
+#include "engine/component_type.h"
+
 namespace core {
 
+void RegisterComponents() { engine::ComponentType::Register<AutoRotate>("AutoRotate"); }
+
 void BindCore(lua::Registry& registry) {
+  RegisterComponents();
   BindEngine(registry);
   BindEvents(registry);
   BindScriptHost(registry);

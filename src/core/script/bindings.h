@@ -6,6 +6,10 @@
 
 namespace core {
 
+// Gives this folder's components the names that content and scripts call them by: needed before content loads, so before
+// scripts run.
+void RegisterComponents();
+
 void BindCore(lua::Registry& registry);
 
 void BindEngine(lua::Registry& registry);

@@ -115,7 +115,6 @@ void BindMiniGame(lua::Registry& r) {
       .fn<&Nothing<Text, OnText>>("SaveImageToPhotosAlbum");
   r.cls<KSHotToLuaHelper>("KSHotToLuaHelper").ctor<>().fn<&Nothing<Text, OnText>>("SaveImageToPhotosAlbum");
 
-  engine::ComponentType::Register<MiniGameInputCom>("MiniGameInputCom");
   r.cls<MiniGameInputCom, engine::Component>("Plugins.MiniGame.UI.MiniGameInputCom")
       .prop<&MiniGameInputCom::input>("input")
       .prop<&MiniGameInputCom::pointerClick>("pointerClick")

@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "app/bindings.h"
 #include "app/game_packer.h"
 #include "core/files/nrbf.h"
 #include "engine/bundle_writer.h"
@@ -117,6 +118,7 @@ class Content {
 }  // namespace
 
 void PackContent(const fs::path& assets, const fs::path& package) {
+  RegisterComponents();
   std::vector<std::string> files;
   for (auto entry = fs::recursive_directory_iterator(assets); entry != fs::recursive_directory_iterator(); ++entry) {
     if (entry->path().filename().string().starts_with('.')) entry.disable_recursion_pending();

@@ -8,7 +8,6 @@
 #include <set>
 #include <vector>
 
-#include "app/bindings.h"
 #include "app/content_packer.h"
 #include "app/script_hash.h"
 #include "engine/bundle_writer.h"
@@ -60,7 +59,6 @@ void Save(const BundleWriter& bundle, const fs::path& file) {
 
 void PackGame(const fs::path& game, const fs::path& package, const std::optional<XorCode>& scramble) {
   if (!fs::is_directory(game)) throw PackError(game.string() + " is no folder");
-  RegisterComponents();
   std::vector<std::string> scripts, schemas;
   for (auto entry = fs::recursive_directory_iterator(game); entry != fs::recursive_directory_iterator(); ++entry) {
     const std::string path = fs::relative(entry->path(), game).generic_string();

@@ -3,6 +3,7 @@
 #include <cstring>
 #include <unordered_map>
 
+#include "engine/animation/clip.h"
 #include "engine/animation/particle_system.h"
 #include "engine/asset_bundle.h"
 #include "engine/graphics/camera.h"
@@ -12,8 +13,7 @@
 #include "engine/player.h"
 #include "engine/prefab.h"
 #include "engine/ui/font.h"
-#include "engine/ui/raw_image.h"
-#include "engine/ui/rect_transform.h"
+#include "engine/ui/ui.h"
 
 namespace engine {
 
@@ -27,15 +27,15 @@ Shader* Shader::Find(std::string_view name) {
 Assets::Assets() { RegisterComponents(); }
 
 void Assets::RegisterComponents() {
+  ComponentType::Register<Animation>("Animation");
   ComponentType::Register<AssetList>("AssetList");
   ComponentType::Register<Camera>("Camera");
   ComponentType::Register<LineRenderer>("LineRenderer");
   ComponentType::Register<MeshFilter>("MeshFilter");
   ComponentType::Register<MeshRenderer>("MeshRenderer");
   ComponentType::Register<ParticleSystem>("ParticleSystem");
-  ComponentType::Register<RawImage>("RawImage");
-  ComponentType::Register<RectTransform>("RectTransform");
   ComponentType::Register<SpriteRenderer>("SpriteRenderer");
+  RegisterUi();
 }
 
 Assets::~Assets() {
@@ -52,7 +52,7 @@ std::map<std::string, Assets::Maker, std::less<>>& Assets::Kinds() {
         kind(std::type_identity<TextAsset>()), kind(std::type_identity<Texture>()), kind(std::type_identity<Sprite>()),
         kind(std::type_identity<Shader>()), kind(std::type_identity<Material>()), kind(std::type_identity<Mesh>()),
         kind(std::type_identity<Prefab>()),
-        kind(std::type_identity<Font>())};
+        kind(std::type_identity<Font>()), kind(std::type_identity<AnimationClip>())};
   }();
   return kinds;
 }

@@ -55,6 +55,15 @@ struct Color {
   static std::optional<Color> FromText(std::string_view text);
 };
 
+inline float Lerp(float a, float b, float t) { return std::lerp(a, b, t); }
+inline Vector2 Lerp(Vector2 a, Vector2 b, float t) { return {std::lerp(a.x, b.x, t), std::lerp(a.y, b.y, t)}; }
+inline Vector3 Lerp(Vector3 a, Vector3 b, float t) {
+  return {std::lerp(a.x, b.x, t), std::lerp(a.y, b.y, t), std::lerp(a.z, b.z, t)};
+}
+inline Color Lerp(const Color& a, const Color& b, float t) {
+  return {std::lerp(a.r, b.r, t), std::lerp(a.g, b.g, t), std::lerp(a.b, b.b, t), std::lerp(a.a, b.a, t)};
+}
+
 struct Rect {
   float x = 0, y = 0, width = 0, height = 0;
   static void Fields(auto& f) {

@@ -99,6 +99,7 @@ void Player::Frame(float seconds) {
   Call(_lateSteps, &Component::OnLateFrame);
   DestroyPending();
   if (Gui* gui = parts.Find<Gui>()) gui->BeginFrame();
+  Console::GuardEach(layout);
   Console::GuardEach(rendering);
   if (Profiler* profiler = parts.Find<Profiler>()) profiler->EndFrame();
   routines.RunEndOfFrame();

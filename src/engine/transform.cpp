@@ -94,6 +94,7 @@ void Transform::SetSiblingIndex(int index) {
   if (!self) return;
   auto& siblings = *Siblings();
   siblings.insert(siblings.begin() + std::clamp(index, 0, int(siblings.size())), std::move(self));
+  OnOrderChanged();
 }
 
 bool Transform::IsChildOf(const Transform& other) const {

@@ -59,6 +59,7 @@ class Transform : public Component {
   // others waits for `OnParentChanged`.
   virtual void ChangeParent(Transform* parent) { _parent = parent; }
   virtual void OnParentChanged() {}
+  virtual void OnOrderChanged() {}  // among its siblings
   // It took the place of another transform: the local position holds, what follows from the parent is worked out.
   virtual void OnReplaced() {}
 

@@ -1,4 +1,5 @@
 #include "core/script/script_paths.h"
+#include "engine/component_type.h"
 #include "resources/bindings.h"
 #include "resources/raw_image_setter.h"
 

@@ -4,6 +4,7 @@
 
 #include "core/scene/shader_utils.h"
 #include "engine/console.h"
+#include "engine/game_object.h"
 #include "engine/graphics/gpu_device.h"
 
 namespace resources {
@@ -20,7 +21,7 @@ SpriteInfo::SpriteInfo(const Texture& atlas, int32_t index, const engine::Rect& 
 void SpriteInfo::SetSpriteToRawImage(engine::RawImage* element, Texture* atlas, bool resizeImage) const {
   if (!element) return;
   element->texture = atlas;
-  element->uvRect = uvRect;
+  element->SetUvRect(uvRect);
   if (resizeImage) element->SetSize(sizeDelta);
 }
 

@@ -137,7 +137,7 @@ void RawImageSetter::RemoveReplaceInfo(const ReplaceInfo& info) {
 void RawImageSetter::Restore(const Replaced& replaced) {
   if (!replaced.element) return;
   replaced.element->texture = replaced.info.insertTex;
-  replaced.element->uvRect = ResetUVRect();
+  replaced.element->SetUvRect(ResetUVRect());
 }
 
 void RawImageSetter::RemoveSprite(RawImage* element) {

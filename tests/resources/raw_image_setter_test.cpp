@@ -29,9 +29,9 @@ TEST(RawImageSetter, MovesAListOfImagesIntoOneTextureAndBack) {
   EXPECT_EQ(game.Shown(game.a), game.Red);
   EXPECT_EQ(game.Shown(game.b), game.Green);
   EXPECT_EQ(game.c.texture, &game.red);
-  const Rect before = game.a.uvRect;
+  const Rect before = game.a.UvRect();
   game.setter.StartSet();
-  EXPECT_EQ(game.a.uvRect, before);
+  EXPECT_EQ(game.a.UvRect(), before);
   EXPECT_EQ(game.Records("red"), 2u);
 
   GameObject::DestroyNow(&game.b.Owner());
@@ -40,7 +40,7 @@ TEST(RawImageSetter, MovesAListOfImagesIntoOneTextureAndBack) {
 
   GameObject::DestroyNow(&game.setter);
   EXPECT_EQ(game.a.texture, &game.red);
-  EXPECT_EQ(game.a.uvRect, (Rect{0, 0, 1, 1}));
+  EXPECT_EQ(game.a.UvRect(), (Rect{0, 0, 1, 1}));
 }
 
 TEST(RawImageSetter, AddsAndRemovesSingleImages) {
@@ -56,7 +56,7 @@ TEST(RawImageSetter, AddsAndRemovesSingleImages) {
   game.console.Clear();
 
   EXPECT_TRUE(setter.AddSprite(&game.c, 4, 4));  // the larger one will do
-  EXPECT_EQ(game.c.uvRect, game.a.uvRect);
+  EXPECT_EQ(game.c.UvRect(), game.a.UvRect());
   EXPECT_EQ(game.Records("red"), 1u);
 
   const engine::Ref<engine::Texture> atlas = game.a.texture;
@@ -78,7 +78,7 @@ TEST(RawImageSetter, ListsAndSingleImagesShareTextures) {
   setter.batchSetRawImageList = {&game.a};
   setter.StartSet();
   EXPECT_TRUE(setter.AddSprite(&game.c));
-  EXPECT_EQ(game.c.uvRect, game.a.uvRect);
+  EXPECT_EQ(game.c.UvRect(), game.a.UvRect());
   EXPECT_TRUE(setter.AddSprite(&game.b));
   setter.StartSet();
   EXPECT_EQ(game.Shown(game.b), game.Green);

@@ -21,7 +21,7 @@ struct AtlasGame : LoggedGame {
     if (!texture) return std::nullopt;
     const auto x = [&](float share) { return int(share * float(texture->Width())); };
     const auto y = [&](float share) { return int(share * float(texture->Height())); };
-    const engine::Rect& uv = element.uvRect;
+    const engine::Rect& uv = element.UvRect();
     const engine::Color32 first = texture->At(x(uv.x), y(uv.y));
     for (int row = y(uv.y); row < y(uv.y + uv.height); ++row)
       for (int column = x(uv.x); column < x(uv.x + uv.width); ++column)

@@ -11,7 +11,6 @@
 #include "engine/graphics/texture.h"
 #include "engine/math.h"
 #include "engine/ui/font.h"
-#include "engine/ui/raw_image.h"
 #include "engine/ui/rect_transform.h"
 
 namespace core {
@@ -54,7 +53,6 @@ void BindEngine(lua::Registry& r) {
   r.cls<engine::RectTransform, Transform>(paths::RectTransform);
   r.cls<engine::Camera, Component>(paths::Camera);
   r.cls<engine::ParticleSystem, Component>(paths::ParticleSystem);
-  r.cls<engine::RawImage, Component>(paths::RawImage);
 
   r.cls<Vector2>(paths::Vector2).ctor<float, float>(0, 0);
   r.cls<Vector3>(paths::Vector3).ctor<float, float, float>(0, 0, 0);

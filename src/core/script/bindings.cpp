@@ -10,6 +10,7 @@ void RegisterComponents() { engine::ComponentType::Register<AutoRotate>("AutoRot
 void BindCore(lua::Registry& registry) {
   RegisterComponents();
   BindEngine(registry);
+  BindEngineUi(registry);
   BindEvents(registry);
   BindScriptHost(registry);
   BindLogging(registry);

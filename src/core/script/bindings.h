@@ -13,6 +13,7 @@ void RegisterComponents();
 void BindCore(lua::Registry& registry);
 
 void BindEngine(lua::Registry& registry);
+void BindEngineUi(lua::Registry& registry);
 void BindEvents(lua::Registry& registry);
 void BindScriptHost(lua::Registry& registry);
 void BindLogging(lua::Registry& registry);

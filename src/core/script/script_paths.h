@@ -52,5 +52,26 @@ inline constexpr const char* Sprite = "Engine.Sprite";
 inline constexpr const char* WebRequest = "Engine.WebRequest";
 inline constexpr const char* Routine = "Engine.Routine";
 inline constexpr const char* RawImage = "Engine.RawImage";
+inline constexpr const char* Canvas = "Engine.Canvas";
+inline constexpr const char* CanvasGroup = "Engine.CanvasGroup";
+inline constexpr const char* Mask = "Engine.Mask";
+inline constexpr const char* Graphic = "Engine.Graphic";
+inline constexpr const char* Image = "Engine.Image";
+inline constexpr const char* Text = "Engine.Text";
+inline constexpr const char* Selectable = "Engine.Selectable";
+inline constexpr const char* Button = "Engine.Button";
+inline constexpr const char* Toggle = "Engine.Toggle";
+inline constexpr const char* ToggleGroup = "Engine.ToggleGroup";
+inline constexpr const char* Slider = "Engine.Slider";
+inline constexpr const char* ScrollRect = "Engine.ScrollRect";
+inline constexpr const char* InputField = "Engine.InputField";
+inline constexpr const char* LayoutGroup = "Engine.LayoutGroup";
+inline constexpr const char* LinearLayoutGroup = "Engine.LinearLayoutGroup";
+inline constexpr const char* HorizontalLayoutGroup = "Engine.HorizontalLayoutGroup";
+inline constexpr const char* VerticalLayoutGroup = "Engine.VerticalLayoutGroup";
+inline constexpr const char* GridLayoutGroup = "Engine.GridLayoutGroup";
+inline constexpr const char* LayoutElement = "Engine.LayoutElement";
+inline constexpr const char* ContentSizeFitter = "Engine.ContentSizeFitter";
+inline constexpr const char* PointerEventData = "Engine.PointerEventData";
 
 }  // namespace core::paths

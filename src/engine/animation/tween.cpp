@@ -60,7 +60,9 @@ void Tween::Advance(double now) {
   const double pass = ends ? count - 1 : std::floor(passes);
   const float time = float(passes - pass);
   const bool back = loopType == LoopType::BackAndForth && std::fmod(pass, 2) == 1;
-  _apply(Ease(ease, back ? 1 - time : time) + (loopType == LoopType::Incremental ? float(pass) : 0.0f));
+  const float at = back ? 1 - time : time;
+  _apply((curve.keys.empty() ? Ease(ease, at) : curve.Evaluate(at)) + (loopType == LoopType::Incremental ? float(pass) : 0.0f));
+  Console::Guard(updated);
 
   if (ends && std::exchange(_active, false)) completed();
 }
@@ -87,18 +89,29 @@ TweenPtr Tweens::Move(Transform& node, Space space, float Vector3::*axis, float 
   });
 }
 
-TweenPtr Tweens::Rotate(Transform& node, Space space, Vector3 endAngles, float duration) {
+TweenPtr Tweens::Scale(Transform& node, Vector3 end, float duration) {
+  return To(node, [&node] { return node.localScale; }, [&node](Vector3 scale) { node.localScale = scale; }, end, duration);
+}
+
+TweenPtr Tweens::Rotate(Transform& node, Space space, Vector3 endAngles, float duration, RotateMode mode) {
+  const auto set = [=, &node](const Quaternion& rotation) {
+    if (space == Space::Local) node.localRotation = rotation;
+    else node.SetRotation(rotation);
+  };
   return Start(node, duration, [=, &node]() -> std::function<void(float)> {
     const Quaternion start = space == Space::Local ? node.localRotation : node.Rotation();
+    if (mode == RotateMode::FastBeyond360)
+      return [=, angles = start.ToEuler()](float rate) { set(Quaternion::FromEuler(Lerp(angles, endAngles, rate))); };
+    if (mode != RotateMode::Fast)
+      return [=](float rate) {
+        const Quaternion turn = Quaternion::FromEuler(endAngles * rate);
+        set((mode == RotateMode::WorldAxisAdd ? turn * start : start * turn).Normalized());
+      };
     Quaternion turn = Quaternion::FromEuler(endAngles) * start.Inverse();
     if (turn.w < 0) turn = {-turn.x, -turn.y, -turn.z, -turn.w};
     const Vector3 axis{turn.x, turn.y, turn.z};
     const float angle = 2 * std::atan2(axis.Length(), turn.w) * Rad2Deg;
-    return [=, &node](float rate) {
-      const Quaternion rotation = (Quaternion::AngleAxis(angle * rate, axis) * start).Normalized();
-      if (space == Space::Local) node.localRotation = rotation;
-      else node.SetRotation(rotation);
-    };
+    return [=](float rate) { set((Quaternion::AngleAxis(angle * rate, axis) * start).Normalized()); };
   });
 }
 

@@ -8,8 +8,10 @@
 
 #include <functional>
 #include <memory>
+#include <type_traits>
 #include <vector>
 
+#include "engine/animation/curve.h"
 #include "engine/callback.h"
 #include "engine/math.h"
 #include "engine/ref.h"
@@ -24,6 +26,12 @@ enum class Space { World, Local };
 // overshooting and bouncing, up to 31. 0, the default, and all other numbers are 6: decelerating by the square.
 float Ease(int curve, float time);
 
+enum class RotateMode {
+  Fast,           // the shortest way
+  FastBeyond360,  // each angle by itself, through all turns
+  WorldAxisAdd,   // the end is what is added, about the axes of the world
+  LocalAxisAdd    // or about its own
+};
 enum class LoopType { Restart, BackAndForth, Incremental };
 
 // Runs from the frame after its start; until then all settings may be made.
@@ -32,10 +40,12 @@ class Tween {
   float duration = 0;
   float delay = 0;  // the start value is read when it is over
   int ease = 0;
+  AnimationCurve curve;  // in place of the ease, when it has keys
   int loops = 1;  // below 0 = for ever
   LoopType loopType = LoopType::Restart;
   // One of the two is called, once. A tween is killed by `Kill` or because its target no longer exists.
   Callback<void()> completed, killed;
+  Callback<void()> updated;  // after each change of the value
 
   bool IsActive() const { return _active; }
   // The value stays where it is.
@@ -57,8 +67,15 @@ class Tweens {
  public:
   // One axis of the position: &Vector3::x.
   TweenPtr Move(Transform& node, Space space, float Vector3::*axis, float end, float duration);
-  // By the shortest way.
-  TweenPtr Rotate(Transform& node, Space space, Vector3 endAngles, float duration);
+  TweenPtr Rotate(Transform& node, Space space, Vector3 endAngles, float duration, RotateMode mode = RotateMode::Fast);
+  TweenPtr Scale(Transform& node, Vector3 end, float duration);
+  // Numbers, vectors and colours, through functions. They live as long as the target.
+  template <class Get, class Set, class T = std::invoke_result_t<Get>>
+  TweenPtr To(Object& target, Get get, Set set, std::type_identity_t<T> end, float duration) {
+    return Start(target, duration, [=]() -> std::function<void(float)> {
+      return [=, start = get()](float rate) { set(Lerp(start, end, rate)); };
+    });
+  }
   // Anything else. `begin` reads the start value and gives the function that sets the value for a rate: 0 at the start,
   // 1 at the end; some curves and loops go beyond.
   TweenPtr Start(Object& target, float duration, std::function<std::function<void(float)>()> begin);

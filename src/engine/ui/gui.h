@@ -10,10 +10,9 @@
 #include <vector>
 
 #include "engine/math.h"
+#include "engine/ui/text_anchor.h"
 
 namespace engine {
-
-enum class TextAnchor { UpperLeft, UpperCenter, UpperRight, MiddleLeft, MiddleCenter, MiddleRight, LowerLeft, LowerCenter, LowerRight };
 
 struct GuiStyle {
   Color textColor{1, 1, 1, 1};

@@ -1,26 +1,34 @@
 // The user interface element that shows a texture, or the part of it that a rectangle in shares of its size names.
-// Nothing is painted: what it would show is all there is.
 #pragma once
 
-#include "engine/asset.h"
-#include "engine/game_object.h"
 #include "engine/graphics/texture.h"
+#include "engine/ui/graphic.h"
 #include "engine/ui/rect_transform.h"
 
 namespace engine {
 
-class RawImage : public Component {
+class RawImage : public Graphic {
  public:
-  static void Fields(auto& f) { f("texture", &RawImage::texture); f("uvRect", &RawImage::uvRect); }
+  static void Fields(auto& f) {
+    Graphic::Fields(f);
+    f("texture", &RawImage::texture);
+    f("uvRect", &RawImage::_uvRect);
+  }
 
   Ref<Texture> texture;
-  Rect uvRect{0, 0, 1, 1};
 
-  // The size of its object's rectangle. An object without one gets it.
-  void SetSize(Vector2 size) {
-    auto* rectangle = Owner().GetComponent<RectTransform>();
-    (rectangle ? *rectangle : Owner().AddComponent<RectTransform>()).SetSizeDelta(size);
-  }
+  const Rect& UvRect() const { return _uvRect; }
+  void SetUvRect(const Rect& shares);
+  // The size of its object's rectangle.
+  void SetSize(Vector2 size);
+
+  Texture* MainTexture() const override { return texture ? texture.Get() : Graphic::MainTexture(); }
+
+ protected:
+  void OnPopulateMesh(VertexBuilder& mesh) override;
+
+ private:
+  Rect _uvRect{0, 0, 1, 1};
 };
 
 }  // namespace engine

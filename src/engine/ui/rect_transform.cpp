@@ -3,6 +3,7 @@
 #include "engine/console.h"
 #include "engine/game_object.h"
 #include "engine/graphics/camera.h"
+#include "engine/ui/layout.h"
 #include "engine/ui/ui_component.h"
 
 namespace engine {
@@ -100,8 +101,14 @@ void RectTransform::OnParentChanged() {
     if (RectTransform* rect = AsRect(&object.GetTransform())) all.push_back(rect);
   });
   Tell(all);
+  MarkLayoutForRebuild(this);
   TellHierarchyChanged();
 }
+
+// Groups above it place its siblings anew.
+void RectTransform::OnOrderChanged() { MarkLayoutForRebuild(this); }
+void RectTransform::OnEnable() { MarkLayoutForRebuild(this); }
+void RectTransform::OnDisable() { MarkLayoutForRebuild(this); }
 
 void RectTransform::OnReplaced() {
   const Rect parent = RectOf(Parent());

@@ -65,12 +65,15 @@ class RectTransform : public Transform {
 
   void BeforeFieldsAreRead() const;
   void OnFieldsChanged() override;
+  void OnEnable() override;
+  void OnDisable() override;
 
  private:
   using Changed = std::vector<RectTransform*>;
 
   void ChangeParent(Transform* parent) override;
   void OnParentChanged() override;
+  void OnOrderChanged() override;
   void OnReplaced() override;
   template <class F> void Change(F change);
   Vector2 AnchorIn(const Rect& parent) const;

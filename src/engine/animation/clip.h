@@ -1,0 +1,96 @@
+// Animation clips: drawn curves for fields of components, and the player that applies them to its object and what lies below.
+#pragma once
+
+#include <deque>
+#include <string>
+#include <vector>
+
+#include "engine/animation/curve.h"
+#include "engine/asset.h"
+#include "engine/component.h"
+
+namespace engine {
+
+class GameObject;
+
+// What one curve moves. Besides the fields of components, by the names of their lists ("color.a", "anchoredPosition.x"),
+// there are "localEulerAngles.z" of every transform and "active" of the object itself.
+struct ClipCurve {
+  std::string path;      // from the player's object, by names with slashes; empty = the object itself
+  std::string type;      // of the component; empty = the object's transform
+  std::string property;
+  AnimationCurve curve;
+  static void Fields(auto& f) {
+    f("path", &ClipCurve::path);
+    f("type", &ClipCurve::type);
+    f("property", &ClipCurve::property);
+    f("curve", &ClipCurve::curve);
+  }
+};
+
+enum class ClipWrapMode { Default, Once, Loop, PingPong = 4, ClampForever = 8 };  // Default = Once
+
+class AnimationClip : public AssetOf<AnimationClip> {
+ public:
+  static constexpr const char* KindName = "animation";
+  static void Fields(auto& f) { f("curves", &AnimationClip::curves); f("wrapMode", &AnimationClip::wrapMode); }
+
+  std::vector<ClipCurve> curves;
+  ClipWrapMode wrapMode = ClipWrapMode::Default;
+
+  float Length() const;
+  // Puts `root` and what lies below it where the curves are at that time. What isn't there is passed over.
+  void Sample(GameObject& root, float time) const;
+};
+
+// One clip in the hands of a player. Who wants to may set the time and speed by hand, and call `Animation::Sample`.
+struct AnimationState {
+  std::string name;
+  Ref<AnimationClip> clip;
+  float time = 0;  // seconds; runs on in loops
+  float speed = 1;
+  bool enabled = false;  // it plays
+  ClipWrapMode wrapMode = ClipWrapMode::Default;
+
+  float Length() const { return clip ? clip->Length() : 0; }
+};
+
+class Animation : public Component {
+ public:
+  static void Fields(auto& f) {
+    f("clip", &Animation::clip);
+    f("clips", &Animation::_clips);
+    f("playAutomatically", &Animation::playAutomatically);
+  }
+
+  Ref<AnimationClip> clip;  // the one that plays when none is named
+  bool playAutomatically = true;
+
+  // In the order in which clips were added; references stay good until one is removed.
+  std::deque<AnimationState>& States();
+  AnimationState* Find(std::string_view name);
+  void AddClip(AnimationClip& added, std::string name);
+  void RemoveClip(std::string_view name);
+
+  // From where it stands; a clip that has ended starts again. Others stop. False for a name that it doesn't have.
+  bool Play(std::string_view name = {});
+  // Back to the start; the scene stays as it is.
+  void Stop();
+  bool IsPlaying() const;
+  bool IsPlaying(std::string_view name) const;
+  // Applies the states that play to the scene, now.
+  void Sample();
+
+  void OnEnable() override;
+  void OnFieldsChanged() override { _areStatesKnown = false; }
+
+ private:
+  friend struct PlayingAnimations;
+  void Advance(float seconds);
+
+  std::vector<Ref<AnimationClip>> _clips;
+  std::deque<AnimationState> _states;
+  bool _areStatesKnown = false, _isQueued = false, _hasStarted = false;
+};
+
+}  // namespace engine

@@ -1,0 +1,59 @@
+// Values that change over time by drawn curves: content holds them, everything that moves or fades asks them.
+#pragma once
+
+#include <vector>
+
+#include "engine/math.h"
+
+namespace engine {
+
+struct CurveKey {
+  float time = 0, value = 0;
+  float inTangent = 0, outTangent = 0;  // slopes; an infinite one makes a step
+  static void Fields(auto& f) {
+    f("time", &CurveKey::time);
+    f("value", &CurveKey::value);
+    f("inTangent", &CurveKey::inTangent);
+    f("outTangent", &CurveKey::outTangent);
+  }
+  friend bool operator==(const CurveKey&, const CurveKey&) = default;
+};
+
+class AnimationCurve {
+ public:
+  static void Fields(auto& f) { f("keys", &AnimationCurve::keys); }
+  AnimationCurve() = default;
+  AnimationCurve(std::vector<CurveKey> given) : keys(std::move(given)) {}
+  static AnimationCurve Linear(float startTime, float startValue, float endTime, float endValue);
+
+  std::vector<CurveKey> keys;  // by time
+
+  // Before the first key and after the last one their values hold; without keys 0.
+  float Evaluate(float time) const;
+  // When the last key comes.
+  float Length() const { return keys.empty() ? 0 : keys.back().time; }
+  friend bool operator==(const AnimationCurve&, const AnimationCurve&) = default;
+};
+
+// Colours and transparencies have keys of their own, from 0 to 1.
+class Gradient {
+ public:
+  struct ColorKey {
+    Color color;
+    float time = 0;
+    static void Fields(auto& f) { f("color", &ColorKey::color); f("time", &ColorKey::time); }
+  };
+  struct AlphaKey {
+    float alpha = 1, time = 0;
+    static void Fields(auto& f) { f("alpha", &AlphaKey::alpha); f("time", &AlphaKey::time); }
+  };
+  static void Fields(auto& f) { f("colorKeys", &Gradient::colorKeys); f("alphaKeys", &Gradient::alphaKeys); }
+
+  std::vector<ColorKey> colorKeys;
+  std::vector<AlphaKey> alphaKeys;
+
+  // Where keys are missing: white, opaque.
+  Color Evaluate(float time) const;
+};
+
+}  // namespace engine

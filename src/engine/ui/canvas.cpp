@@ -1,0 +1,158 @@
+#include "engine/ui/canvas.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/graphics/command_buffer.h"
+#include "engine/graphics/gpu_device.h"
+#include "engine/player.h"
+#include "engine/screen.h"
+#include "engine/ui/graphic.h"
+#include "engine/ui/mask.h"
+#include "engine/ui/ui_updates.h"
+
+namespace engine {
+
+static const Canvas* EnabledOn(const GameObject& object) {
+  const Canvas* canvas = object.GetComponent<Canvas>();
+  return canvas && canvas->Enabled() ? canvas : nullptr;
+}
+
+Canvas* Canvas::Of(const Component& element) {
+  for (const Transform* at = &element.GetTransform(); at; at = at->Parent())
+    if (const Canvas* canvas = EnabledOn(at->Owner())) return const_cast<Canvas*>(canvas);
+  return nullptr;
+}
+
+const Canvas* Canvas::Above() const {
+  const Transform* parent = GetTransform().Parent();
+  return parent ? Of(*parent) : nullptr;
+}
+
+const Canvas& Canvas::Root() const {
+  const Canvas* above = Above();
+  return above ? above->Root() : *this;
+}
+
+const Canvas& Canvas::SortingCanvas() const {
+  const Canvas* above = _overrideSorting ? nullptr : Above();
+  return above ? above->SortingCanvas() : *this;
+}
+
+Camera* Canvas::EventCamera() const {
+  const Canvas& root = Root();
+  return root.renderMode == CanvasMode::Overlay ? nullptr : root.worldCamera.Get();
+}
+
+void Canvas::SetOverrideSorting(bool overrides) {
+  if (overrides == _overrideSorting) return;
+  _overrideSorting = overrides;
+  TellBelow();
+}
+
+void Canvas::SetScaleFactor(float factor) {
+  if (!(factor > 0 && std::isfinite(factor)) || factor == _scaleFactor) return;
+  _scaleFactor = factor;
+  TellBelow();
+}
+
+void Canvas::TellBelow() {
+  if (auto* rect = ComponentCast<RectTransform>(&GetTransform())) rect->TellHierarchyChanged();
+}
+
+void Canvas::OnEnable() {
+  if (!ComponentCast<RectTransform>(&GetTransform())) Owner().AddComponent<RectTransform>();
+  Drawable::OnEnable();
+  UiUpdates::Instance().canvases.emplace_back(this);
+  FitScreen();
+  TellBelow();
+}
+
+void Canvas::OnDisable() {
+  std::erase(UiUpdates::Instance().canvases, this);
+  Drawable::OnDisable();
+  TellBelow();
+}
+
+void Canvas::FitScreen() {
+  if (Above()) return;
+  const auto* scaler = Owner().GetComponent<CanvasScaler>();
+  const Screen& device = Part<Screen>();
+  Vector2 screen{float(device.width), float(device.height)};
+  const Camera* camera = renderMode == CanvasMode::Camera ? worldCamera.Get() : nullptr;
+  if (camera) screen = {camera->PixelRect().width, camera->PixelRect().height};
+  if (renderMode == CanvasMode::World) return SetScaleFactor(1);
+  if (scaler && scaler->Enabled()) SetScaleFactor(scaler->FactorFor(screen));
+
+  auto* rect = ComponentCast<RectTransform>(&GetTransform());
+  if (!rect || !(screen.x > 0 && screen.y > 0)) return;
+  Vector3 place{screen.x / 2, screen.y / 2, 0};
+  Quaternion turn;
+  float scale = _scaleFactor;
+  if (camera) {
+    const Transform& eye = camera->GetTransform();
+    turn = eye.Rotation();
+    place = eye.Position() + turn * Vector3{0, 0, planeDistance};
+    const float seen = camera->orthographic ? camera->orthographicSize
+                                            : planeDistance * std::tan(camera->fieldOfView / 2 * Deg2Rad);
+    scale *= 2 * seen / screen.y;
+  }
+  if (rect->Pivot() != Vector2{0.5f, 0.5f}) rect->SetPivot({0.5f, 0.5f});
+  const Vector2 size = screen * (1 / _scaleFactor);
+  if (rect->LocalRect().width != size.x) rect->SetSize(Axis::Horizontal, size.x);
+  if (rect->LocalRect().height != size.y) rect->SetSize(Axis::Vertical, size.y);
+  rect->localScale = {scale, scale, scale};
+  rect->SetRotation(turn);
+  rect->SetPosition(place);
+}
+
+bool Canvas::IsSeenBy(const Camera& camera) const {
+  const Canvas& root = Root();
+  return root.renderMode == CanvasMode::World || (root.renderMode == CanvasMode::Camera && root.worldCamera == &camera);
+}
+
+namespace {
+struct Painter {
+  const Canvas& canvas;
+  CommandBuffer& commands;
+
+  void Draw(Graphic& element, Material* material, float alpha) {
+    if (!material || element.Mesh().indices.empty()) return;
+    const Color own = material->properties.Colour(shader_names::Tint), tint = element.tint;
+    auto values = std::make_shared<PropertyBlock>();
+    values->SetTexture(shader_names::MainTexture, element.MainTexture());
+    values->SetColor(shader_names::Tint, {own.r * tint.r, own.g * tint.g, own.b * tint.b, own.a * tint.a * alpha});
+    commands.DrawGeometry(element.Shape(), Matrix4x4::LocalToWorld(element.GetTransform()), material,
+                          {.properties = std::move(values)});
+  }
+
+  void DrawTree(const Transform& node, float alpha) {
+    const GameObject& object = node.Owner();
+    if (!object.ActiveInHierarchy()) return;
+    if (const Canvas* other = EnabledOn(object); other && other != &canvas && other->OverridesSorting()) return;
+    if (const auto* group = object.GetComponent<CanvasGroup>(); group && group->Enabled())
+      alpha = group->ignoreParentGroups ? group->alpha : alpha * group->alpha;
+    Mask* mask = object.GetComponent<Mask>();
+    if (mask && !mask->IsMasking()) mask = nullptr;
+    Graphic* element = object.GetComponent<Graphic>();
+    if (element && element->Enabled()) Draw(*element, mask ? mask->Enter() : element->MaterialForRendering(), alpha);
+    for (int i = 0; i < node.ChildCount(); ++i) DrawTree(*node.GetChild(i), alpha);
+    if (mask) Draw(*element, mask->Leave(), alpha);
+  }
+};
+}  // namespace
+
+void Canvas::Record(const Camera&, int, CommandBuffer& commands) {
+  float alpha = 1;
+  if (const Transform* parent = GetTransform().Parent())
+    CanvasGroup::VisitAbove(parent->Owner(), [&](const CanvasGroup& group) { return alpha *= group.alpha, true; });
+  Painter{*this, commands}.DrawTree(GetTransform(), alpha);
+}
+
+float CanvasScaler::FactorFor(Vector2 screen) const {
+  if (uiScaleMode == CanvasScaleMode::ConstantPixelSize) return scaleFactor;
+  return std::pow(screen.x / referenceResolution.x, 1 - matchWidthOrHeight) *
+         std::pow(screen.y / referenceResolution.y, matchWidthOrHeight);
+}
+
+}  // namespace engine

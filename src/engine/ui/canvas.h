@@ -1,0 +1,114 @@
+// The sheet on which user interface elements are drawn, one over the other in the order of the hierarchy. A canvas below
+// another one belongs to it, unless it overrides the sorting: then it is drawn at a place of its own.
+//
+// One that covers the screen takes the screen's size and place by itself; in the world it stands like any object.
+#pragma once
+
+#include "engine/game_object.h"
+#include "engine/graphics/camera.h"
+#include "engine/graphics/drawable.h"
+#include "engine/ui/rect_transform.h"
+#include "engine/ui/ui_component.h"
+
+namespace engine {
+
+class Graphic;
+
+// Over everything, in pixels of the screen; in front of one camera; or in the world.
+enum class CanvasMode { Overlay, Camera, World };
+
+class Canvas : public Drawable {
+ public:
+  static void Fields(auto& f) {
+    Drawable::Fields(f);
+    f("renderMode", &Canvas::renderMode);
+    f("worldCamera", &Canvas::worldCamera);
+    f("planeDistance", &Canvas::planeDistance);
+    f("overrideSorting", &Canvas::_overrideSorting);
+  }
+
+  CanvasMode renderMode = CanvasMode::Overlay;
+  Ref<Camera> worldCamera;     // without one, the camera mode is as overlay
+  float planeDistance = 100;   // from the camera
+
+  bool OverridesSorting() const { return _overrideSorting; }
+  void SetOverrideSorting(bool overrides);
+
+  // How many pixels a unit of the canvas takes.
+  float ScaleFactor() const { return Root()._scaleFactor; }
+  void SetScaleFactor(float factor);
+
+  // The nearest enabled one, at the object or above it; null outside.
+  static Canvas* Of(const Component& element);
+  // The topmost one above this: it has the mode and the camera for all.
+  const Canvas& Root() const;
+  Canvas& Root() { return const_cast<Canvas&>(std::as_const(*this).Root()); }
+  // The one by whose sorting this one is drawn.
+  const Canvas& SortingCanvas() const;
+  // Through which points of the screen are seen; null where the screen's pixels are the world's units.
+  Camera* EventCamera() const;
+
+  // Adapts a root canvas to screen and camera. Nothing changes as long as those don't.
+  void FitScreen();
+
+  bool IsSeenBy(const Camera& camera) const override;
+  int PartCount() const override { return &SortingCanvas() == this ? 1 : 0; }
+  void Record(const Camera& camera, int part, CommandBuffer& commands) override;
+
+  void OnEnable() override;
+  void OnDisable() override;
+  void OnFieldsChanged() override { TellBelow(); }
+
+ private:
+  const Canvas* Above() const;
+  void TellBelow();
+
+  bool _overrideSorting = false;
+  float _scaleFactor = 1;
+};
+
+// Makes all on a canvas larger or smaller with the screen.
+enum class CanvasScaleMode { ConstantPixelSize, ScaleWithScreenSize };
+
+class CanvasScaler : public UiComponent {
+ public:
+  static void Fields(auto& f) {
+    f("uiScaleMode", &CanvasScaler::uiScaleMode);
+    f("scaleFactor", &CanvasScaler::scaleFactor);
+    f("referenceResolution", &CanvasScaler::referenceResolution);
+    f("matchWidthOrHeight", &CanvasScaler::matchWidthOrHeight);
+  }
+
+  CanvasScaleMode uiScaleMode = CanvasScaleMode::ScaleWithScreenSize;
+  float scaleFactor = 1;                       // of the constant size
+  Vector2 referenceResolution{1080, 2400};     // the screen on which a unit is a pixel
+  float matchWidthOrHeight = 0;                // 0: as wide as that one, 1: as high
+
+  float FactorFor(Vector2 screen) const;
+};
+
+// Fades all below it, and takes it from the fingers.
+class CanvasGroup : public UiComponent {
+ public:
+  static void Fields(auto& f) {
+    f("alpha", &CanvasGroup::alpha);
+    f("interactable", &CanvasGroup::interactable);
+    f("blocksRaycasts", &CanvasGroup::blocksRaycasts);
+    f("ignoreParentGroups", &CanvasGroup::ignoreParentGroups);
+  }
+
+  float alpha = 1;
+  bool interactable = true;
+  bool blocksRaycasts = true;  // else fingers go through
+  bool ignoreParentGroups = false;
+
+  // Asks the groups at the object and above it, nearest first, until one answers false or stands alone.
+  template <class F>
+  static void VisitAbove(const GameObject& object, F ask) {
+    for (const Transform* at = &object.GetTransform(); at; at = at->Parent())
+      if (const auto* group = at->Owner().GetComponent<CanvasGroup>(); group && group->Enabled())
+        if (!ask(*group) || group->ignoreParentGroups) return;
+  }
+};
+
+}  // namespace engine

@@ -1,0 +1,124 @@
+// What a finger does to the user interface, as components hear of it. A component takes part in a kind of event by deriving
+// from its handler:
+//
+//   struct Bell : UiComponent, PointerClickHandler {
+//     void OnPointerClick(PointerEventData& event) override { ... }
+//   };
+#pragma once
+
+#include "engine/component.h"
+#include "engine/math.h"
+
+namespace engine {
+
+class Camera;
+class GameObject;
+class GraphicRaycaster;
+
+// A thing under a point of the screen.
+struct RaycastResult {
+  static void Fields(auto& f) {
+    f("gameObject", &RaycastResult::gameObject);
+    f("depth", &RaycastResult::depth);
+    f("sortingLayer", &RaycastResult::sortingLayer);
+    f("sortingOrder", &RaycastResult::sortingOrder);
+    f("screenPosition", &RaycastResult::screenPosition);
+  }
+  Ref<GameObject> gameObject;
+  Ref<GraphicRaycaster> module;
+  int depth = 0;  // counted up within a canvas in the order of drawing
+  int sortingLayer = 0, sortingOrder = 0;
+  float distance = 0;  // of the canvas from its camera
+  Vector2 screenPosition;
+
+  Camera* EventCamera() const;
+};
+
+enum class PointerButton { Left, Right, Middle };
+
+// One for each finger, from its touch on to its release. Handlers may keep a Ref.
+class PointerEventData : public Object {
+ public:
+  int pointerId = 0;
+  PointerButton button = PointerButton::Left;
+  Vector2 position, delta, pressPosition;  // pixels of the screen; `delta` since the last frame
+  double clickTime = 0;                    // seconds, of the last press; not slowed down or stopped
+  int clickCount = 0;
+
+  Ref<GameObject> pointerEnter;     // what the finger is on
+  std::vector<Ref<GameObject>> hovered;  // the same and all above it
+  Ref<GameObject> pointerPress;     // who has taken the press
+  Ref<GameObject> rawPointerPress;  // what was pressed, whether it took it or not
+  Ref<GameObject> pointerClick;     // who gets the click, if the finger is lifted there
+  Ref<GameObject> pointerDrag;      // who is dragged
+  RaycastResult pointerCurrentRaycast, pointerPressRaycast;
+
+  bool eligibleForClick = false;  // a release on the same handler makes a click
+  bool dragging = false;
+  bool useDragThreshold = true;   // off: the first movement is a drag
+
+  Camera* EnterEventCamera() const { return pointerCurrentRaycast.EventCamera(); }
+  Camera* PressEventCamera() const { return pointerPressRaycast.EventCamera(); }
+};
+
+// `Call` is for the event system.
+struct PointerDownHandler {
+  virtual ~PointerDownHandler() = default;
+  virtual void OnPointerDown(PointerEventData& event) = 0;
+  void Call(PointerEventData& event) { OnPointerDown(event); }
+};
+struct PointerUpHandler {
+  virtual ~PointerUpHandler() = default;
+  virtual void OnPointerUp(PointerEventData& event) = 0;
+  void Call(PointerEventData& event) { OnPointerUp(event); }
+};
+struct PointerClickHandler {
+  virtual ~PointerClickHandler() = default;
+  virtual void OnPointerClick(PointerEventData& event) = 0;
+  void Call(PointerEventData& event) { OnPointerClick(event); }
+};
+// The object or something below it.
+struct PointerEnterHandler {
+  virtual ~PointerEnterHandler() = default;
+  virtual void OnPointerEnter(PointerEventData& event) = 0;
+  void Call(PointerEventData& event) { OnPointerEnter(event); }
+};
+struct PointerExitHandler {
+  virtual ~PointerExitHandler() = default;
+  virtual void OnPointerExit(PointerEventData& event) = 0;
+  void Call(PointerEventData& event) { OnPointerExit(event); }
+};
+// A press that may become a drag.
+struct InitializePotentialDragHandler {
+  virtual ~InitializePotentialDragHandler() = default;
+  virtual void OnInitializePotentialDrag(PointerEventData& event) = 0;
+  void Call(PointerEventData& event) { OnInitializePotentialDrag(event); }
+};
+struct BeginDragHandler {
+  virtual ~BeginDragHandler() = default;
+  virtual void OnBeginDrag(PointerEventData& event) = 0;
+  void Call(PointerEventData& event) { OnBeginDrag(event); }
+};
+// Only who has this one is dragged.
+struct DragHandler {
+  virtual ~DragHandler() = default;
+  virtual void OnDrag(PointerEventData& event) = 0;
+  void Call(PointerEventData& event) { OnDrag(event); }
+};
+struct EndDragHandler {
+  virtual ~EndDragHandler() = default;
+  virtual void OnEndDrag(PointerEventData& event) = 0;
+  void Call(PointerEventData& event) { OnEndDrag(event); }
+};
+struct SelectHandler {
+  virtual ~SelectHandler() = default;
+  virtual void OnSelect() = 0;
+  void Call() { OnSelect(); }
+};
+struct DeselectHandler {
+  virtual ~DeselectHandler() = default;
+  virtual void OnDeselect() = 0;
+  void Call() { OnDeselect(); }
+};
+
+}  // namespace engine

@@ -1,0 +1,188 @@
+#include "engine/ui/font.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <filesystem>
+
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include FT_OUTLINE_H
+
+#include "engine/console.h"
+#include "engine/file_io.h"
+#include "engine/game_object.h"
+#include "engine/parts.h"
+
+namespace engine {
+
+namespace {
+constexpr int FirstSide = 256, LastSide = 4096;
+constexpr int LargestPixels = 512;  // larger glyphs are stretched from this size
+constexpr float BoldStrength = 1.0f / 24;  // in shares of the size
+}  // namespace
+
+struct Font::Face {
+  ~Face() {
+    if (face) FT_Done_Face(face);
+    if (library) FT_Done_FreeType(library);
+  }
+  FT_Library library = nullptr;
+  FT_Face face = nullptr;
+};
+
+Font::Font() = default;
+Font::Font(std::string bytes) : _data(Blob::Of(std::move(bytes))) { Open(); }
+Font::~Font() = default;
+
+bool Font::Read(const Json&, const Blob& data) {
+  _data = data;
+  Open();
+  return data.bytes.empty() || _face;
+}
+
+void Font::Open() {
+  if (_data.bytes.empty()) return;
+  auto opened = std::make_unique<Face>();
+  const auto* bytes = reinterpret_cast<const FT_Byte*>(_data.bytes.data());
+  if (FT_Init_FreeType(&opened->library) ||
+      FT_New_Memory_Face(opened->library, bytes, FT_Long(_data.bytes.size()), 0, &opened->face) ||
+      !FT_IS_SCALABLE(opened->face))
+    return;
+  _face = std::move(opened);
+}
+
+FontLine Font::GetLine(int pixels) const {
+  const auto size = float(pixels);
+  if (!_face) return {size * 0.9f, size * 1.2f};
+  const FT_Face face = _face->face;
+  const float unit = size / float(face->units_per_EM);
+  return {std::round(float(face->ascender) * unit), std::round(float(face->height) * unit)};
+}
+
+Glyph Font::GetGlyph(char32_t character, int pixels, FontStyle style) {
+  const Key key{character, std::clamp(pixels, 1, LargestPixels), style};
+  auto found = _glyphs.find(key);
+  if (found == _glyphs.end()) {
+    const Painted painted = Paint(key);  // may forget all others
+    found = _glyphs.emplace(key, painted).first;
+  }
+  const Painted& painted = found->second;
+  const float scale = float(std::max(pixels, 1)) / float(key.pixels);
+  const Rect& box = painted.box;
+  Glyph glyph{GetAdvance(character, pixels, style), {box.x * scale, box.y * scale, box.width * scale, box.height * scale}, {}};
+  if (_texture && box.width > 0) {
+    const float width = float(_texture->Width()), height = float(_texture->Height());
+    glyph.uv = {float(painted.x) / width, float(painted.y) / height, box.width / width, box.height / height};
+  }
+  return glyph;
+}
+
+static bool IsBold(FontStyle style) { return style == FontStyle::Bold || style == FontStyle::BoldAndItalic; }
+static bool IsItalic(FontStyle style) { return style == FontStyle::Italic || style == FontStyle::BoldAndItalic; }
+
+float Font::GetAdvance(char32_t character, int pixels, FontStyle style) {
+  const auto [found, isNew] = _advances.try_emplace(character, 1.0f);
+  if (isNew && _face) {
+    const FT_Face face = _face->face;
+    const FT_UInt index = FT_Get_Char_Index(face, character);
+    if (index && !FT_Load_Glyph(face, index, FT_LOAD_NO_SCALE))
+      found->second = float(face->glyph->metrics.horiAdvance) / float(face->units_per_EM);
+  }
+  return float(pixels) * (found->second + (IsBold(style) ? BoldStrength : 0));
+}
+
+Font::Painted Font::Paint(const Key& key) {
+  Painted painted;
+  const FT_UInt index = _face ? FT_Get_Char_Index(_face->face, key.character) : 0;
+  if (index == 0) return painted;
+  const FT_Face face = _face->face;
+  if (FT_Set_Pixel_Sizes(face, 0, FT_UInt(key.pixels)) || FT_Load_Glyph(face, index, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP))
+    return painted;
+  const FT_GlyphSlot slot = face->glyph;
+  if (slot->format == FT_GLYPH_FORMAT_OUTLINE) {
+    if (IsBold(key.style)) FT_Outline_Embolden(&slot->outline, FT_Pos(float(key.pixels) * 64 * BoldStrength));
+    if (IsItalic(key.style)) {
+      const FT_Matrix slant{0x10000, 0x3600, 0, 0x10000};
+      FT_Outline_Transform(&slot->outline, &slant);
+    }
+  }
+  if (FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL)) return painted;
+  const FT_Bitmap& bitmap = slot->bitmap;
+  const int width = int(bitmap.width), height = int(bitmap.rows);
+  if (width == 0 || height == 0 || !Place(width, height, painted)) return painted;
+  painted.box = {float(slot->bitmap_left), float(slot->bitmap_top - height), float(width), float(height)};
+  uint8_t* const pixels = _texture->BytesToWrite();
+  for (int row = 0; row < height; ++row) {  // theirs begin with the top row
+    const uint8_t* const from = bitmap.buffer + ptrdiff_t(height - 1 - row) * bitmap.pitch;
+    std::copy_n(from, width, pixels + ptrdiff_t(painted.y + row) * _texture->Width() + painted.x);
+  }
+  return painted;
+}
+
+bool Font::Place(int width, int height, Painted& glyph) {
+  if (width >= LastSide || height >= LastSide) return false;
+  for (;; Grow()) {
+    if (!_texture) continue;
+    if (_x + width >= _texture->Width()) {
+      _x = 0;
+      _y += _row;
+      _row = 0;
+    }
+    if (_x + width < _texture->Width() && _y + height < _texture->Height()) break;
+  }
+  glyph.x = _x;
+  glyph.y = _y;
+  _x += width + 1;
+  _row = std::max(_row, height + 1);
+  return true;
+}
+
+// Twice as wide or as high; at its last size it starts anew with what is asked for from now on.
+void Font::Grow() {
+  const Ref<Texture> old = _texture;
+  int width = FirstSide, height = FirstSide;
+  if (old) {
+    width = old->Width();
+    height = old->Height();
+    if (width < LastSide) (width <= height ? width : height) *= 2;
+    else if (height < LastSide) height *= 2;
+  }
+  Texture& next = Assets::Create<Texture>(Name(), width, height, PixelFormat::Alpha8);
+  _texture = &next;
+  if (!old) return;
+  if (old->Width() == width && old->Height() == height) {
+    _glyphs.clear();
+    _x = _y = _row = 0;
+  } else if (const uint8_t* from = old->Bytes()) {
+    uint8_t* to = next.BytesToWrite();
+    for (int y = 0; y < old->Height(); ++y, from += old->Width(), to += width) std::copy_n(from, old->Width(), to);
+  }
+  GameObject::DestroyNow(old.Get());
+  ++_version;
+  const auto listeners = Fonts::Instance().textureRebuilt.Snapshot();
+  if (!listeners) return;
+  for (const auto& listener : *listeners) Console::Guard([&] { listener(*this); });
+}
+
+// By the places that desktop systems agree on.
+Font& Font::Default() {
+  Fonts& fonts = Fonts::Instance();
+  if (fonts.standard) return *fonts.standard;
+  const char* given = std::getenv("XDG_DATA_DIRS");
+  std::string_view folders = given && *given ? given : "/usr/local/share:/usr/share";
+  std::optional<std::string> bytes;
+  while (!bytes && !folders.empty()) {
+    const std::string_view folder = folders.substr(0, folders.find(':'));
+    folders.remove_prefix(std::min(folder.size() + 1, folders.size()));
+    for (const char* place : {"fonts/truetype/dejavu", "fonts/dejavu", "fonts/TTF"})
+      if (!bytes) bytes = ReadFile(std::filesystem::path(folder) / place / "DejaVuSans.ttf");
+  }
+  if (!bytes) Console::Warning("this device has no font: texts that name none have no glyphs");
+  fonts.standard = &Assets::Create<Font>("DejaVu Sans", std::move(bytes).value_or(""));
+  return *fonts.standard;
+}
+
+Fonts& Fonts::Instance() { return Part<Fonts>(); }
+
+}  // namespace engine

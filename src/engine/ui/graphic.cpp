@@ -1,0 +1,172 @@
+#include "engine/ui/graphic.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/game_object.h"
+#include "engine/graphics/mesh.h"
+#include "engine/graphics/texture.h"
+#include "engine/parts.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/layout.h"
+#include "engine/ui/mask.h"
+#include "engine/ui/rect_transform.h"
+#include "engine/ui/ui_updates.h"
+
+namespace engine {
+
+Color32 ToColor32(const Color& color) {
+  const auto byte = [](float share) { return share > 0 ? uint8_t(std::nearbyint(std::min(share, 1.0f) * 255)) : uint8_t(0); };
+  return {byte(color.r), byte(color.g), byte(color.b), byte(color.a)};
+}
+
+std::array<UiVertex, 4> CornersOf(const Rect& rect, const Rect& uv, Color32 color) {
+  const auto corner = [&](float x, float y) {
+    UiVertex vertex{.position = {rect.x + rect.width * x, rect.y + rect.height * y, 0}, .color = color};
+    vertex.uv0 = {uv.x + uv.width * x, uv.y + uv.height * y, 0, 0};
+    return vertex;
+  };
+  return {corner(0, 0), corner(0, 1), corner(1, 1), corner(1, 0)};
+}
+
+Material& Graphic::StandardMaterial() {
+  struct Standard { Ref<Material> material; };
+  Ref<Material>& material = Part<Standard>().material;
+  if (!material) {
+    Shader* shader = Shader::Find("UI/Default");
+    material = &Assets::Create<Material>("Default UI Material", shader ? shader : &Assets::Create<Shader>("UI/Default"));
+  }
+  return *material;
+}
+
+void Graphic::SetColor(const Color& color) {
+  if (color == _color) return;
+  _color = color;
+  SetVerticesDirty();
+}
+
+Material* Graphic::GetMaterial() const { return _material ? _material.Get() : &StandardMaterial(); }
+
+void Graphic::SetMaterial(Material* material) {
+  if (_material == material) return;
+  _material = material;
+  SetMaterialDirty();
+}
+
+Texture* Graphic::MainTexture() const {
+  Texture* texture = _material ? _material->properties.GetTexture(shader_names::MainTexture) : nullptr;
+  return texture ? texture : &WhiteTexture();
+}
+
+void Graphic::SetMaskable(bool maskable) {
+  if (maskable == _maskable) return;
+  _maskable = maskable;
+  SetMaterialDirty();
+}
+
+Canvas* Graphic::GetCanvas() const { return Canvas::Of(*this); }
+
+void Graphic::Mark(bool& dirty) {
+  if (!IsActiveAndEnabled()) return;  // whoever is switched on starts anew
+  dirty = true;
+  if (!std::exchange(_isQueued, true)) UiUpdates::Instance().Add(*this);
+}
+
+void Graphic::SetAllDirty() {
+  SetLayoutDirty();
+  SetVerticesDirty();
+  SetMaterialDirty();
+}
+void Graphic::SetVerticesDirty() { Mark(_verticesDirty); }
+void Graphic::SetMaterialDirty() { Mark(_materialDirty); }
+void Graphic::SetLayoutDirty() {
+  if (IsActiveAndEnabled()) MarkLayoutForRebuild(GetRect());
+}
+
+void Graphic::OnEnable() {
+  if (!GetRect()) Owner().AddComponent<RectTransform>();
+  SetAllDirty();
+}
+
+void Graphic::OnDisable() { MarkLayoutForRebuild(GetRect()); }
+
+// A rectangle that the running layout gives it is no reason for another one.
+void Graphic::OnRectChanged() {
+  if (!UiUpdates::Instance().IsRebuildingLayout()) SetLayoutDirty();
+  SetVerticesDirty();
+}
+
+void Graphic::Rebuild() {
+  _isQueued = false;
+  if (!IsActiveAndEnabled()) return;
+  if (std::exchange(_verticesDirty, false)) UpdateGeometry();
+  if (std::exchange(_materialDirty, false)) _rendering = nullptr;
+}
+
+void Graphic::UpdateGeometry() {
+  _mesh.Clear();
+  _shape.reset();
+  const RectTransform* rect = GetRect();
+  if (!rect || rect->LocalRect().width < 0 || rect->LocalRect().height < 0) return;
+  OnPopulateMesh(_mesh);
+  for (const auto& component : Owner().GetComponents<MeshEffect>())
+    if (dynamic_cast<Component*>(component)->IsActiveAndEnabled()) component->ModifyMesh(_mesh);
+}
+
+std::shared_ptr<const Geometry> Graphic::Shape() {
+  if (_shape) return _shape;
+  auto shape = std::make_shared<Geometry>();
+  shape->uvs.resize(1);
+  for (const UiVertex& vertex : _mesh.vertices) {
+    shape->positions.push_back(vertex.position);
+    const auto [r, g, b, a] = vertex.color;
+    shape->colors.push_back({float(r) / 255, float(g) / 255, float(b) / 255, float(a) / 255});
+    shape->uvs[0].push_back({vertex.uv0.x, vertex.uv0.y});
+  }
+  shape->parts.push_back({{_mesh.indices.begin(), _mesh.indices.end()}});
+  return _shape = std::move(shape);
+}
+
+Material* Graphic::MaterialForRendering() {
+  if (!_rendering) _rendering = GetModifiedMaterial(GetMaterial());
+  return _rendering.Get();
+}
+
+int Graphic::StencilDepth() const {
+  int depth = 0;
+  for (const Transform* at = &GetTransform(); at; at = at->Parent()) {
+    if (at != &GetTransform())
+      if (const Mask* mask = at->Owner().GetComponent<Mask>(); mask && mask->IsMasking()) ++depth;
+    const Canvas* canvas = at->Owner().GetComponent<Canvas>();
+    if (canvas && canvas->Enabled() && canvas->OverridesSorting()) break;
+  }
+  return std::min(depth, 7);  // a bit each
+}
+
+Material* Graphic::GetModifiedMaterial(Material* base) {
+  const int depth = _maskable ? StencilDepth() : 0;
+  const Mask* own = Owner().GetComponent<Mask>();
+  if (!base || depth == 0 || (own && own->IsMasking())) return base;
+  const auto bits = uint8_t((1 << depth) - 1);
+  return &StencilMaterial(*base, StencilState::Inside(bits, bits));
+}
+
+bool Graphic::Raycast(Vector2 screenPoint, const Camera* eventCamera) const {
+  bool groupsCount = true;
+  for (const Transform* at = &GetTransform(); at; at = at->Parent()) {
+    for (const auto& component : at->Owner().Components()) {
+      if (!component->IsActiveAndEnabled()) continue;
+      if (const auto* group = ComponentCast<CanvasGroup>(component.get()); group && groupsCount) {
+        if (!group->blocksRaycasts) return false;
+        groupsCount = !group->ignoreParentGroups;
+      }
+      const auto* filter = ComponentCast<RaycastFilter>(component.get());
+      if (filter && !filter->IsRaycastLocationValid(screenPoint, eventCamera)) return false;
+    }
+    const Canvas* canvas = at->Owner().GetComponent<Canvas>();
+    if (canvas && canvas->Enabled() && canvas->OverridesSorting()) break;
+  }
+  return true;
+}
+
+}  // namespace engine

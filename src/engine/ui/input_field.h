@@ -1,0 +1,67 @@
+// A line that the user types. Touched, it opens the device's keyboard; what is typed there appears at once, and the edit ends
+// with the keyboard. There is no real one: tests and the host play the user through `Keyboard`.
+#pragma once
+
+#include <optional>
+
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+
+namespace engine {
+
+enum class KeyboardStatus { Visible, Done, Canceled, LostFocus };
+
+struct ScreenKeyboard {
+  std::string text;
+  KeyboardStatus status = KeyboardStatus::Visible;
+};
+
+enum class InputType { Standard, Password };  // passwords are shown as stars
+
+class InputField : public Selectable, public PointerClickHandler {
+ public:
+  static void Fields(auto& f) {
+    Selectable::Fields(f);
+    f("textComponent", &InputField::textComponent);
+    f("placeholder", &InputField::placeholder);
+    f("text", &InputField::_text);
+    f("characterLimit", &InputField::characterLimit);
+    f("inputType", &InputField::inputType);
+    f("multiLine", &InputField::multiLine);
+    f("readOnly", &InputField::readOnly);
+  }
+
+  Ref<Text> textComponent;
+  Ref<Graphic> placeholder;  // seen while nothing is typed
+  int characterLimit = 0;    // 0 = none
+  InputType inputType = InputType::Standard;
+  bool multiLine = false, readOnly = false;
+  CallbackList<void(const std::string&)> onValueChanged, onEndEdit;
+
+  const std::string& GetText() const { return _text; }
+  // What is too long is cut.
+  void SetText(const std::string& text, bool tell = true);
+
+  bool IsFocused() const { return _keyboard && _keyboard->status == KeyboardStatus::Visible; }
+  void ActivateInputField();
+  void DeactivateInputField() { End(KeyboardStatus::LostFocus); }
+  // The one of the last edit; null before the first.
+  ScreenKeyboard* Keyboard() { return _keyboard ? &*_keyboard : nullptr; }
+
+  void OnPointerClick(PointerEventData& event) override;
+  void OnDeselect() override;
+  void OnFrame() override;
+  void OnEnable() override;
+  void OnDisable() override;
+  void OnFieldsChanged() override;
+
+ private:
+  void End(KeyboardStatus status);
+  void ShowText();
+
+  std::string _text, _before;
+  std::optional<ScreenKeyboard> _keyboard;
+  bool _isEditing = false;
+};
+
+}  // namespace engine

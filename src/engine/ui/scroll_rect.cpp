@@ -1,0 +1,74 @@
+#include "engine/ui/scroll_rect.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/console.h"
+
+namespace engine {
+
+Rect ScrollRect::ContentRect() const {
+  const auto corners = content->WorldCorners();
+  const Vector3 low = Window()->InverseTransformPoint(corners[0]), high = Window()->InverseTransformPoint(corners[2]);
+  return {low.x, low.y, high.x - low.x, high.y - low.y};
+}
+
+Vector2 ScrollRect::NormalizedPosition() const {
+  if (!content || !Window()) return {};
+  const Rect inside = ContentRect(), &window = Window()->LocalRect();
+  const auto share = [](float hidden, float before, float otherwise) { return hidden > 0 ? before / hidden : otherwise; };
+  return {share(inside.width - window.width, window.x - inside.x, 0), share(inside.height - window.height, window.y - inside.y, 1)};
+}
+
+void ScrollRect::SetNormalizedPosition(Vector2 share) {
+  if (!content || !Window() || std::isnan(share.x) || std::isnan(share.y)) return;
+  const Rect inside = ContentRect(), &window = Window()->LocalRect();
+  const Vector2 wanted{window.x - (inside.width - window.width) * share.x, window.y - (inside.height - window.height) * share.y};
+  MoveTo(content->AnchoredPosition() + wanted - Vector2{inside.x, inside.y});
+}
+
+// Where content may begin: its ends stay outside the window; what is smaller has one place.
+static float Fit(float start, float size, float windowStart, float windowSize, bool atEnd) {
+  const float lowest = windowStart + windowSize - size;
+  if (size > windowSize) return std::clamp(start, lowest, windowStart);
+  return atEnd ? lowest : windowStart;
+}
+
+void ScrollRect::MoveTo(Vector2 place) {
+  const Vector2 before = content->AnchoredPosition();
+  const Rect inside = ContentRect(), &window = Window()->LocalRect();
+  const float x = inside.x + place.x - before.x, y = inside.y + place.y - before.y;
+  if (horizontal) place.x += Fit(x, inside.width, window.x, window.width, false) - x;
+  if (vertical) place.y += Fit(y, inside.height, window.y, window.height, true) - y;
+  if ((place - before).Length() < 1e-3f) return;  // rounding
+  content->SetAnchoredPosition(place);
+  Console::GuardEach(onValueChanged, NormalizedPosition());
+}
+
+void ScrollRect::OnBeginDrag(PointerEventData& event) {
+  const auto point = content && Window() ? Window()->ScreenPointToLocal(event.position, event.PressEventCamera()) : std::nullopt;
+  if (!point || event.button != PointerButton::Left) return;
+  _isDragging = true;
+  _grab = *point;
+  _start = content->AnchoredPosition();
+}
+
+void ScrollRect::OnDrag(PointerEventData& event) {
+  if (!_isDragging || !content || !Window()) return;
+  const auto point = Window()->ScreenPointToLocal(event.position, event.PressEventCamera());
+  if (!point) return;
+  Vector2 place = _start + (*point - _grab);
+  if (!horizontal) place.x = content->AnchoredPosition().x;
+  if (!vertical) place.y = content->AnchoredPosition().y;
+  MoveTo(place);
+}
+
+void ScrollRect::OnLateFrame() {
+  if (!content || !Window()) return;
+  if (content->LocalRect() == _lastContent && Window()->LocalRect() == _lastWindow) return;
+  _lastContent = content->LocalRect();
+  _lastWindow = Window()->LocalRect();
+  MoveTo(content->AnchoredPosition());
+}
+
+}  // namespace engine

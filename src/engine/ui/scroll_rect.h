@@ -1,0 +1,49 @@
+// A window onto something larger, which follows the finger as far as its edges allow.
+#pragma once
+
+#include "engine/callback.h"
+#include "engine/ui/event_data.h"
+#include "engine/ui/rect_transform.h"
+#include "engine/ui/ui_component.h"
+
+namespace engine {
+
+class ScrollRect : public UiComponent,
+                   public InitializePotentialDragHandler,
+                   public BeginDragHandler,
+                   public DragHandler,
+                   public EndDragHandler {
+ public:
+  static void Fields(auto& f) {
+    f("content", &ScrollRect::content);
+    f("viewport", &ScrollRect::viewport);
+    f("horizontal", &ScrollRect::horizontal);
+    f("vertical", &ScrollRect::vertical);
+  }
+
+  Ref<RectTransform> content, viewport;  // without a viewport, its own rectangle is the window
+  bool horizontal = true, vertical = true;
+  CallbackList<void(Vector2)> onValueChanged;  // with the normalised position
+
+  // From (0, 0), the lower left end, to (1, 1). What fits into the window stands at its left and its top.
+  Vector2 NormalizedPosition() const;
+  void SetNormalizedPosition(Vector2 share);
+
+  void OnInitializePotentialDrag(PointerEventData&) override {}
+  void OnBeginDrag(PointerEventData& event) override;
+  void OnDrag(PointerEventData& event) override;
+  void OnEndDrag(PointerEventData&) override { _isDragging = false; }
+  void OnLateFrame() override;
+
+ private:
+  RectTransform* Window() const { return viewport ? viewport.Get() : GetRect(); }
+  // In the window's coordinates.
+  Rect ContentRect() const;
+  void MoveTo(Vector2 place);
+
+  bool _isDragging = false;
+  Vector2 _grab, _start;
+  Rect _lastWindow, _lastContent;
+};
+
+}  // namespace engine

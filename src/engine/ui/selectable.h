@@ -1,0 +1,96 @@
+// Base of all controls: knows whether it can be used, and shows what the finger does with it. And the button, the plainest
+// of them.
+#pragma once
+
+#include "engine/animation/tween.h"
+#include "engine/callback.h"
+#include "engine/ui/event_data.h"
+#include "engine/ui/ui_component.h"
+#include "engine/ui/ui_image.h"
+
+namespace engine {
+
+enum class SelectableTransition { None, ColorTint, SpriteSwap, Animation };  // the last one is the game's to play
+
+struct ColorBlock {
+  static void Fields(auto& f) {
+    f("normalColor", &ColorBlock::normalColor);
+    f("highlightedColor", &ColorBlock::highlightedColor);
+    f("pressedColor", &ColorBlock::pressedColor);
+    f("selectedColor", &ColorBlock::selectedColor);
+    f("disabledColor", &ColorBlock::disabledColor);
+    f("colorMultiplier", &ColorBlock::colorMultiplier);
+    f("fadeDuration", &ColorBlock::fadeDuration);
+  }
+  Color normalColor{1, 1, 1, 1}, highlightedColor{0.96f, 0.96f, 0.96f, 1}, pressedColor{0.78f, 0.78f, 0.78f, 1},
+      selectedColor{0.96f, 0.96f, 0.96f, 1}, disabledColor{0.78f, 0.78f, 0.78f, 0.5f};
+  float colorMultiplier = 1;
+  float fadeDuration = 0.1f;  // seconds
+};
+
+// An empty one leaves the image as it is.
+struct SpriteState {
+  static void Fields(auto& f) {
+    f("highlightedSprite", &SpriteState::highlightedSprite);
+    f("pressedSprite", &SpriteState::pressedSprite);
+    f("selectedSprite", &SpriteState::selectedSprite);
+    f("disabledSprite", &SpriteState::disabledSprite);
+  }
+  Ref<Sprite> highlightedSprite, pressedSprite, selectedSprite, disabledSprite;
+};
+
+class Selectable : public UiComponent,
+                   public PointerDownHandler,
+                   public PointerUpHandler,
+                   public PointerEnterHandler,
+                   public PointerExitHandler,
+                   public SelectHandler,
+                   public DeselectHandler {
+ public:
+  static void Fields(auto& f) {
+    f("interactable", &Selectable::_interactable);
+    f("transition", &Selectable::transition);
+    f("targetGraphic", &Selectable::targetGraphic);
+    f("colors", &Selectable::colors);
+    f("spriteState", &Selectable::spriteState);
+  }
+
+  SelectableTransition transition = SelectableTransition::ColorTint;
+  Ref<Graphic> targetGraphic;  // without one, that of its own object
+  ColorBlock colors;
+  SpriteState spriteState;
+
+  bool Interactable() const { return _interactable; }
+  void SetInteractable(bool interactable);
+  // Neither it nor a group above it forbids it.
+  bool IsInteractable() const;
+  void Select();
+
+  void OnPointerDown(PointerEventData& event) override;
+  void OnPointerUp(PointerEventData& event) override;
+  void OnPointerEnter(PointerEventData& event) override;
+  void OnPointerExit(PointerEventData& event) override;
+  void OnSelect() override;
+  void OnDeselect() override;
+
+  void OnEnable() override;
+  void OnDisable() override;
+  void OnFieldsChanged() override { Show(true); }
+
+ protected:
+  // The first finger or the main button, on a control that can be used.
+  bool MayPress(const PointerEventData& event) const;
+  void Show(bool atOnce);
+
+ private:
+  bool _interactable = true, _isInside = false, _isDown = false, _isSelected = false;
+  TweenPtr _fade;
+};
+
+class Button : public Selectable, public PointerClickHandler {
+ public:
+  CallbackList<void()> onClick;
+  void OnPointerClick(PointerEventData& event) override;
+};
+
+}  // namespace engine

@@ -1,0 +1,61 @@
+// A value between two ends, set by dragging a handle.
+#pragma once
+
+#include "engine/ui/selectable.h"
+
+namespace engine {
+
+enum class SliderDirection { LeftToRight, RightToLeft, BottomToTop, TopToBottom };
+
+class Slider : public Selectable, public InitializePotentialDragHandler, public DragHandler {
+ public:
+  static void Fields(auto& f) {
+    Selectable::Fields(f);
+    f("fillRect", &Slider::fillRect);
+    f("handleRect", &Slider::handleRect);
+    f("direction", &Slider::_direction);
+    f("minValue", &Slider::_minValue);
+    f("maxValue", &Slider::_maxValue);
+    f("wholeNumbers", &Slider::_wholeNumbers);
+    f("value", &Slider::_value);
+  }
+
+  // Both are placed inside their parents by anchors.
+  Ref<RectTransform> fillRect, handleRect;
+  CallbackList<void(float)> onValueChanged;
+
+  float Value() const { return _value; }
+  // Kept between the ends. Told only when it is another.
+  void SetValue(float value, bool tell = true);
+  // From 0 to 1.
+  float NormalizedValue() const;
+  void SetNormalizedValue(float share) { SetValue(_minValue + (_maxValue - _minValue) * share); }
+  float MinValue() const { return _minValue; }
+  float MaxValue() const { return _maxValue; }
+  void SetMinValue(float value);
+  void SetMaxValue(float value);
+  bool WholeNumbers() const { return _wholeNumbers; }
+  void SetWholeNumbers(bool whole);
+  SliderDirection Direction() const { return _direction; }
+  void SetDirection(SliderDirection direction);
+
+  void OnPointerDown(PointerEventData& event) override;
+  void OnInitializePotentialDrag(PointerEventData& event) override { event.useDragThreshold = false; }
+  void OnDrag(PointerEventData& event) override;
+  void OnEnable() override;
+  void OnRectChanged() override { ShowValue(); }
+  void OnFieldsChanged() override;
+
+ private:
+  void Follow(const PointerEventData& event);
+  void ShowValue();
+  Axis Along() const { return _direction <= SliderDirection::RightToLeft ? Axis::Horizontal : Axis::Vertical; }
+  bool IsReversed() const { return _direction == SliderDirection::RightToLeft || _direction == SliderDirection::TopToBottom; }
+
+  SliderDirection _direction = SliderDirection::LeftToRight;
+  float _minValue = 0, _maxValue = 1, _value = 0;
+  bool _wholeNumbers = false;
+  Vector2 _grab;  // where on the handle the finger is
+};
+
+}  // namespace engine

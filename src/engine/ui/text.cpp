@@ -1,0 +1,103 @@
+#include "engine/ui/text.h"
+
+#include "engine/game_object.h"
+#include "engine/parts.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/ui_updates.h"
+
+namespace engine {
+
+void Text::OnCreate() {
+  if (!_font.WasSet()) _font = &Font::Default();
+}
+
+namespace {
+// Hears of the fonts for all texts; a text alone would be slow to find again in a long list.
+struct TextFonts {
+  TextFonts() { Fonts::Instance().textureRebuilt.Add(&OnTextureRebuilt); }
+  static void OnTextureRebuilt(Font& font) {
+    for (const auto& canvas : UiUpdates::Instance().canvases)
+      for (Text* text : canvas->Owner().GetComponentsInChildren<Text>())
+        if (text->GetFont() == &font) text->FontTextureChanged();
+  }
+};
+}  // namespace
+
+void Text::OnEnable() {
+  Graphic::OnEnable();
+  _generator.Invalidate();
+  Part<TextFonts>();
+}
+
+// Its own glyphs may be what the texture grew for: the generator sees to that.
+void Text::FontTextureChanged() {
+  if (_isBuilding) return;
+  _generator.Invalidate();
+  SetVerticesDirty();
+}
+
+void Text::SetText(const std::string& text) {
+  if (text == _text) return;
+  _text = text;
+  SetLayoutDirty();
+  SetVerticesDirty();
+}
+
+void Text::SetFont(Font* font) {
+  if (_font == font && (font || !_font.WasSet())) return;
+  _font = font;
+  SetAllDirty();
+}
+
+float Text::PixelsPerUnit() const {
+  if (_font && !_font->dynamic) return _font->size > 0 && _fontSize > 0 ? float(_font->size) / float(_fontSize) : 1;
+  const Canvas* canvas = GetCanvas();
+  return canvas ? canvas->ScaleFactor() : 1;
+}
+
+TextGenerationSettings Text::GetGenerationSettings(Vector2 extents) const {
+  const RectTransform* rect = GetRect();
+  const float scale = PixelsPerUnit();
+  return {.font = _font, .fontSize = _fontSize, .fontStyle = _fontStyle, .color = GetColor(), .lineSpacing = _lineSpacing,
+          .richText = _supportRichText, .scaleFactor = scale, .textAnchor = _alignment, .alignByGeometry = _alignByGeometry,
+          .resizeTextForBestFit = _resizeTextForBestFit, .resizeTextMinSize = _resizeTextMinSize,
+          .resizeTextMaxSize = _resizeTextMaxSize, .horizontalOverflow = _horizontalOverflow,
+          .verticalOverflow = _verticalOverflow, .generationExtents = extents * scale,
+          .pivot = rect ? rect->Pivot() : Vector2{0.5f, 0.5f}};
+}
+
+Texture* Text::MainTexture() const {
+  Texture* texture = _font ? _font->GetTexture() : nullptr;
+  return texture ? texture : Graphic::MainTexture();
+}
+
+float Text::PreferredSize(Axis axis) const {
+  const float scale = PixelsPerUnit();
+  if (axis == Axis::Horizontal) return _measure.PreferredWidth(_text, GetGenerationSettings({})) / scale;
+  const RectTransform* rect = GetRect();
+  return _measure.PreferredHeight(_text, GetGenerationSettings({rect ? rect->LocalRect().width : 0, 0})) / scale;
+}
+
+void Text::UpdateGeometry() {
+  _isBuilding = true;
+  Graphic::UpdateGeometry();
+  _isBuilding = false;
+}
+
+void Text::OnPopulateMesh(VertexBuilder& mesh) {
+  if (!_font) return;
+  const Rect& rect = GetRect()->LocalRect();
+  _generator.Populate(_text, GetGenerationSettings({rect.width, rect.height}));
+  const auto& vertices = _generator.Vertices();
+  const float unitsPerPixel = 1 / PixelsPerUnit();
+  for (size_t i = 0; i + 4 < vertices.size(); i += 4) {  // without the end
+    std::array<UiVertex, 4> corners;
+    for (size_t k = 0; k < 4; ++k) {
+      corners[k] = vertices[i + k];
+      corners[k].position = corners[k].position * unitsPerPixel;
+    }
+    mesh.AddQuad(corners);
+  }
+}
+
+}  // namespace engine

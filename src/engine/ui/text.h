@@ -1,0 +1,106 @@
+// A text in a box, with tags where they are allowed (see `rich_text.h`). It takes the device's font until it gets another.
+#pragma once
+
+#include "engine/ui/graphic.h"
+#include "engine/ui/layout.h"
+#include "engine/ui/text_generator.h"
+
+namespace engine {
+
+class Text : public Graphic, public LayoutSource {
+ public:
+  static void Fields(auto& f) {
+    Graphic::Fields(f);
+    f("text", &Text::_text);
+    f("font", &Text::_font);
+    f("fontSize", &Text::_fontSize);
+    f("fontStyle", &Text::_fontStyle);
+    f("lineSpacing", &Text::_lineSpacing);
+    f("alignment", &Text::_alignment);
+    f("alignByGeometry", &Text::_alignByGeometry);
+    f("supportRichText", &Text::_supportRichText);
+    f("horizontalOverflow", &Text::_horizontalOverflow);
+    f("verticalOverflow", &Text::_verticalOverflow);
+    f("resizeTextForBestFit", &Text::_resizeTextForBestFit);
+    f("resizeTextMinSize", &Text::_resizeTextMinSize);
+    f("resizeTextMaxSize", &Text::_resizeTextMaxSize);
+  }
+
+  virtual const std::string& GetText() const { return _text; }
+  virtual void SetText(const std::string& text);
+  Font* GetFont() const { return _font.Get(); }
+  // Null = no glyphs at all.
+  void SetFont(Font* font);
+
+  int FontSize() const { return _fontSize; }
+  void SetFontSize(int value) { Change(_fontSize, value); }
+  FontStyle GetFontStyle() const { return _fontStyle; }
+  void SetFontStyle(FontStyle value) { Change(_fontStyle, value); }
+  // In shares of a line's height.
+  float LineSpacing() const { return _lineSpacing; }
+  void SetLineSpacing(float value) { Change(_lineSpacing, value); }
+  TextAnchor Alignment() const { return _alignment; }
+  void SetAlignment(TextAnchor value) { Change(_alignment, value); }
+  bool AlignByGeometry() const { return _alignByGeometry; }
+  void SetAlignByGeometry(bool value) { Change(_alignByGeometry, value); }
+  bool SupportRichText() const { return _supportRichText; }
+  void SetSupportRichText(bool value) { Change(_supportRichText, value); }
+  HorizontalOverflow GetHorizontalOverflow() const { return _horizontalOverflow; }
+  void SetHorizontalOverflow(HorizontalOverflow value) { Change(_horizontalOverflow, value); }
+  VerticalOverflow GetVerticalOverflow() const { return _verticalOverflow; }
+  void SetVerticalOverflow(VerticalOverflow value) { Change(_verticalOverflow, value); }
+  // The largest size of the range at which all of it is seen, in place of the font size.
+  bool ResizeTextForBestFit() const { return _resizeTextForBestFit; }
+  void SetResizeTextForBestFit(bool value) { Change(_resizeTextForBestFit, value); }
+  int ResizeTextMinSize() const { return _resizeTextMinSize; }
+  void SetResizeTextMinSize(int value) { Change(_resizeTextMinSize, value); }
+  int ResizeTextMaxSize() const { return _resizeTextMaxSize; }
+  void SetResizeTextMaxSize(int value) { Change(_resizeTextMaxSize, value); }
+
+  TextGenerationSettings GetGenerationSettings(Vector2 extents) const;
+  // Of the mesh. Tools may lay out other texts in it.
+  TextGenerator& CachedTextGenerator() { return _generator; }
+  // Pixels of the generator for each unit of this element.
+  float PixelsPerUnit() const;
+  // Places on the font's texture are others now.
+  virtual void FontTextureChanged();
+
+  Texture* MainTexture() const override;
+  float MinSize(Axis) const override { return 0; }
+  float PreferredSize(Axis axis) const override;
+
+  void OnCreate() override;
+  void OnEnable() override;
+
+ protected:
+  void UpdateGeometry() override;
+  void OnPopulateMesh(VertexBuilder& mesh) override;
+
+ private:
+  template <class T>
+  void Change(T& setting, T value) {
+    if (setting == value) return;
+    setting = value;
+    SetLayoutDirty();
+    SetVerticesDirty();
+  }
+
+  std::string _text;
+  Ref<Font> _font;
+  TextGenerator _generator;
+  mutable TextGenerator _measure;
+  int _fontSize = 14;
+  FontStyle _fontStyle = FontStyle::Normal;
+  float _lineSpacing = 1;
+  TextAnchor _alignment = TextAnchor::UpperLeft;
+  bool _alignByGeometry = false;
+  bool _supportRichText = true;
+  HorizontalOverflow _horizontalOverflow = HorizontalOverflow::Wrap;
+  VerticalOverflow _verticalOverflow = VerticalOverflow::Truncate;
+  bool _resizeTextForBestFit = false;
+  int _resizeTextMinSize = 10;
+  int _resizeTextMaxSize = 40;
+  bool _isBuilding = false;
+};
+
+}  // namespace engine

@@ -1,0 +1,10 @@
+// Where a text stands in its box.
+#pragma once
+
+namespace engine {
+
+enum class TextAnchor {
+  UpperLeft, UpperCenter, UpperRight, MiddleLeft, MiddleCenter, MiddleRight, LowerLeft, LowerCenter, LowerRight
+};
+
+}  // namespace engine

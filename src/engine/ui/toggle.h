@@ -1,0 +1,58 @@
+// A switch with a mark that shows its state, and the group in which only one switch is on.
+#pragma once
+
+#include "engine/ui/selectable.h"
+
+namespace engine {
+
+class Toggle;
+
+class ToggleGroup : public UiComponent {
+ public:
+  static void Fields(auto& f) { f("allowSwitchOff", &ToggleGroup::allowSwitchOff); }
+
+  bool allowSwitchOff = false;  // else one always stays on
+
+  bool AnyTogglesOn() const;
+  // The one that is on, if any.
+  Toggle* ActiveToggle() const;
+  void SetAllTogglesOff();
+
+ private:
+  friend class Toggle;
+  bool HasOther(const Toggle& toggle) const;  // that is on
+  std::vector<Ref<Toggle>> _toggles;  // enabled ones
+};
+
+class Toggle : public Selectable, public PointerClickHandler {
+ public:
+  static void Fields(auto& f) {
+    Selectable::Fields(f);
+    f("isOn", &Toggle::_isOn);
+    f("graphic", &Toggle::graphic);
+    f("group", &Toggle::_group);
+  }
+
+  Ref<Graphic> graphic;  // seen while it is on
+  CallbackList<void(bool)> onValueChanged;
+
+  bool IsOn() const { return _isOn; }
+  void SetIsOn(bool isOn, bool tell = true);
+  ToggleGroup* Group() const { return _group.Get(); }
+  void SetGroup(ToggleGroup* group);
+
+  void OnPointerClick(PointerEventData& event) override;
+  void OnEnable() override;
+  void OnDisable() override;
+  void OnFieldsChanged() override;
+
+ private:
+  void Join();
+  void Leave();
+  void ShowMark();
+
+  bool _isOn = true;
+  Ref<ToggleGroup> _group, _joined;
+};
+
+}  // namespace engine

@@ -1,0 +1,67 @@
+// Shows a sprite, or a plain rectangle without one. Content and scripts call it "Image".
+#pragma once
+
+#include "engine/graphics/sprite.h"
+#include "engine/ui/graphic.h"
+#include "engine/ui/layout.h"
+
+namespace engine {
+
+enum class ImageType {
+  Simple,
+  Sliced,  // the sprite's border keeps its size, the rest is stretched
+  Tiled,   // as simple: nothing is repeated
+  Filled   // only a share of it
+};
+enum class FillMethod { Horizontal, Vertical };  // from the left, from the bottom
+
+class UiImage : public Graphic, public LayoutSource, public RaycastFilter {
+ public:
+  static void Fields(auto& f) {
+    Graphic::Fields(f);
+    f("sprite", &UiImage::_sprite);
+    f("type", &UiImage::_type);
+    f("fillMethod", &UiImage::_fillMethod);
+    f("fillAmount", &UiImage::_fillAmount);
+  }
+
+  Sprite* GetSprite() const { return _sprite.Get(); }
+  void SetSprite(Sprite* sprite);
+  // Shown in its place, until it is null again.
+  void SetOverrideSprite(Sprite* sprite);
+  ImageType Type() const { return _type; }
+  void SetType(ImageType type) { Change(_type, type); }
+  FillMethod GetFillMethod() const { return _fillMethod; }
+  void SetFillMethod(FillMethod method) { Change(_fillMethod, method); }
+  float FillAmount() const { return _fillAmount; }
+  void SetFillAmount(float share);
+
+  // The size at which the sprite's pixels are those of the canvas.
+  Vector2 NativeSize() const;
+  void SetNativeSize();
+
+  Texture* MainTexture() const override;
+  float MinSize(Axis) const override { return 0; }
+  float PreferredSize(Axis axis) const override { return axis == Axis::Horizontal ? NativeSize().x : NativeSize().y; }
+
+ protected:
+  void OnPopulateMesh(VertexBuilder& mesh) override;
+
+ private:
+  template <class T>
+  void Change(T& setting, T value) {
+    if (setting == value) return;
+    setting = value;
+    SetVerticesDirty();
+  }
+  void AddSliced(VertexBuilder& mesh, const Rect& area) const;
+
+  const Sprite* Shown() const { return _override ? _override.Get() : _sprite.Get(); }
+
+  Ref<Sprite> _sprite, _override;
+  ImageType _type = ImageType::Simple;
+  FillMethod _fillMethod = FillMethod::Horizontal;
+  float _fillAmount = 1;
+};
+
+}  // namespace engine

@@ -1,0 +1,42 @@
+#include "engine/ui/ui_updates.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/console.h"
+#include "engine/player.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/graphic.h"
+#include "engine/ui/layout.h"
+
+namespace engine {
+
+UiUpdates::UiUpdates() { Player::Current().layout.Add({this, &UiUpdates::Run}); }
+UiUpdates::~UiUpdates() { Player::Current().layout.Remove({this, &UiUpdates::Run}); }
+UiUpdates& UiUpdates::Instance() { return Part<UiUpdates>(); }
+
+void UiUpdates::Add(Graphic& graphic) { _graphics.emplace_back(&graphic); }
+void UiUpdates::AddLayout(RectTransform& root) {
+  if (std::ranges::find(_layouts, &root) == _layouts.end()) _layouts.emplace_back(&root);
+}
+
+// What is marked meanwhile is done in the same frame, but a few times only: two that keep changing each other wait.
+void UiUpdates::Run() {
+  if (_isRebuildingLayout || _isRebuildingGraphics) return;
+  constexpr int Rounds = 4;
+  for (size_t i = 0; i < canvases.size(); ++i)
+    if (const Ref<Canvas> canvas = canvases[i]) canvas->FitScreen();
+  for (int round = 0; round < Rounds && (!_layouts.empty() || !_graphics.empty()); ++round) {
+    _isRebuildingLayout = true;
+    for (const auto layouts = std::exchange(_layouts, {}); const auto& root : layouts)
+      if (root) Console::Guard([&] { RebuildLayout(*root); });
+    _isRebuildingLayout = false;
+    _isRebuildingGraphics = true;
+    for (const auto graphics = std::exchange(_graphics, {}); const auto& graphic : graphics)
+      if (graphic) Console::Guard([&] { graphic->Rebuild(); });
+    _isRebuildingGraphics = false;
+  }
+}
+
+}  // namespace engine

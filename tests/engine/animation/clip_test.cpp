@@ -1,0 +1,95 @@
+#include "engine/animation/clip.h"
+
+#include "engine/ui/canvas.h"
+#include "engine/ui/ui_image.h"
+#include "support/game_fixture.h"
+
+using namespace engine;
+
+namespace {
+
+TEST(AnimationCurve, GoesThroughItsKeysWithTheirSlopes) {
+  const AnimationCurve linear = AnimationCurve::Linear(1, 10, 3, 20), smooth({{0, 0, 0, 0}, {1, 1, 0, 0}});
+  const AnimationCurve step({{0, 1, 0, INFINITY}, {1, 2}});
+  EXPECT_EQ(AnimationCurve().Evaluate(1), 0);
+  EXPECT_EQ(linear.Evaluate(0), 10);
+  EXPECT_FLOAT_EQ(linear.Evaluate(1.5f), 12.5f);
+  EXPECT_EQ(linear.Evaluate(9), 20);
+  EXPECT_FLOAT_EQ(smooth.Evaluate(0.25f), 0.15625f);
+  EXPECT_EQ(step.Evaluate(0.99f), 1);
+  EXPECT_EQ(step.Evaluate(1), 2);
+}
+
+TEST(Gradient, MixesColoursAndTransparencyApart) {
+  Gradient gradient;
+  EXPECT_EQ(gradient.Evaluate(0.5f), (Color{1, 1, 1, 1}));
+  gradient.colorKeys = {{{1, 0, 0, 1}, 0}, {{0, 0, 1, 1}, 0.5f}};
+  gradient.alphaKeys = {{1, 0.5f}, {0, 1}};
+  EXPECT_EQ(gradient.Evaluate(0.25f), (Color{0.5f, 0, 0.5f, 1}));
+  EXPECT_EQ(gradient.Evaluate(0.75f), (Color{0, 0, 1, 0.5f}));
+}
+
+struct ClipGame : GameFixture {
+  ClipGame() {
+    auto& label = GameObject::Create("label", &panel.GetTransform()).AddComponent<UiImage>();
+    picture = &label;
+    moves.curves = {{"", "", "anchoredPosition.x", AnimationCurve::Linear(0, 0, 1, 100)},
+                    {"label", "Image", "color.a", AnimationCurve::Linear(0, 0, 2, 1)},
+                    {"", "", "localEulerAngles.z", AnimationCurve::Linear(0, 0, 2, 90)},
+                    {"nowhere", "Image", "color.a", AnimationCurve::Linear(0, 0, 2, 1)},
+                    {"label", "Image", "nothing", AnimationCurve::Linear(0, 0, 2, 1)}};
+    blink.curves = {{"label", "", "active", AnimationCurve({{0, 1, 0, INFINITY}, {0.5f, 0, 0, INFINITY}, {1, 0}})}};
+    blink.wrapMode = ClipWrapMode::Loop;
+    player_.clip = &moves;
+    player_.AddClip(blink, "blink");
+  }
+  GameObject& panel = GameObject::Create("panel");
+  RectTransform& rect = panel.AddComponent<RectTransform>();
+  AnimationClip &moves = Assets::Create<AnimationClip>("moves"), &blink = Assets::Create<AnimationClip>("blink");
+  Animation& player_ = panel.AddComponent<Animation>();
+  UiImage* picture;
+};
+
+TEST(Animation, PlaysAClipOnItsObjectAndWhatLiesBelow) {
+  ClipGame game;
+  game.rect.localPosition.y = 7;
+  EXPECT_FALSE(game.player_.Play("unknown"));
+  EXPECT_TRUE(game.player_.Play());
+  game.Frames(1, 0.5f);
+  EXPECT_EQ(game.rect.AnchoredPosition(), (Vector2{50, 7}));
+  EXPECT_FLOAT_EQ(game.picture->GetColor().a, 0.25f);
+  EXPECT_NEAR(game.rect.LocalEulerAngles().z, 22.5f, 1e-3f);
+  game.Frames(1, 5);
+  EXPECT_FLOAT_EQ(game.picture->GetColor().a, 1);
+  EXPECT_FALSE(game.player_.IsPlaying());
+}
+
+TEST(Animation, LoopsAndGivesWayToTheNextClip) {
+  ClipGame game;
+  game.player_.Play("moves");
+  game.player_.Play("blink");
+  EXPECT_FALSE(game.player_.IsPlaying("moves"));
+  std::string seen;
+  for (int i = 0; i < 6; ++i) {
+    game.Frames(1, 0.3f);
+    seen += game.picture->Owner().ActiveSelf() ? '1' : '0';
+  }
+  EXPECT_EQ(seen, "100100");
+  game.player_.Stop();
+  EXPECT_FALSE(game.player_.IsPlaying());
+}
+
+TEST(Animation, CanBeDrivenByHand) {
+  ClipGame game;
+  game.player_.SetEnabled(false);
+  game.player_.Play();
+  AnimationState& state = *game.player_.Find("moves");
+  game.Frames(3, 1);
+  EXPECT_EQ(state.time, 0) << "switched off, it doesn't move by itself";
+  state.time = 1;
+  game.player_.Sample();
+  EXPECT_EQ(game.rect.AnchoredPosition().x, 100);
+  EXPECT_TRUE(game.player_.IsPlaying("moves"));
+}
+
+}  // namespace

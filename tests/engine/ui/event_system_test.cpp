@@ -1,0 +1,158 @@
+#include "engine/ui/event_system.h"
+
+#include "engine/ui/mask.h"
+#include "support/screen_game.h"
+
+using namespace engine;
+
+namespace {
+
+std::string heard;
+
+// Writes down what happens to it.
+struct Listener : UiComponent, PointerDownHandler, PointerUpHandler, PointerClickHandler, PointerEnterHandler, PointerExitHandler {
+  void OnPointerDown(PointerEventData&) override { Note("down"); }
+  void OnPointerUp(PointerEventData&) override { Note("up"); }
+  void OnPointerClick(PointerEventData& event) override { Note("click" + std::to_string(event.clickCount)); }
+  void OnPointerEnter(PointerEventData&) override { Note("enter"); }
+  void OnPointerExit(PointerEventData&) override { Note("exit"); }
+  void Note(const std::string& what) { heard += Name() + "." + what + " "; }
+};
+struct Draggable : UiComponent, BeginDragHandler, DragHandler, EndDragHandler {
+  void OnBeginDrag(PointerEventData&) override { heard += "begin "; }
+  void OnDrag(PointerEventData& event) override { heard += "drag" + std::to_string(int(event.delta.x)) + " "; }
+  void OnEndDrag(PointerEventData&) override { heard += "end "; }
+};
+
+std::string Heard() { return std::exchange(heard, {}); }
+
+struct EventGame : ScreenGame {
+  EventGame() { heard.clear(); }
+};
+
+TEST(EventSystem, ClicksWhereTheFingerIsLiftedFromWhatItPressed) {
+  EventGame game;
+  game.Add<Listener>("a", {0, 0, 100, 100});
+  game.Add<Listener>("b", {200, 0, 100, 100});
+  game.Tap({50, 50});
+  EXPECT_EQ(Heard(), "a.enter a.down a.up a.click1 a.exit ");
+  game.Tap({50, 50});
+  EXPECT_EQ(Heard(), "a.enter a.down a.up a.click2 a.exit ");
+  game.Press({50, 50});
+  game.Move({250, 50});
+  game.Release({250, 50});
+  EXPECT_EQ(Heard(), "a.enter a.down a.exit b.enter a.up b.exit ");
+  game.Tap({150, 50});
+  EXPECT_EQ(Heard(), "");
+}
+
+TEST(EventSystem, GivesEventsToTheTopmostElementAndTheNearestHandlerAboveIt) {
+  EventGame game;
+  auto& below = game.Add<Listener>("below", {0, 0, 100, 100});
+  auto& button = game.Add<Listener>("button", {0, 0, 100, 100});
+  auto& label = game.Add<UiImage>("label", {20, 20, 50, 50}, &button);
+  game.Tap({50, 50});
+  EXPECT_EQ(Heard(), "button.enter button.down button.up button.click1 button.exit ");
+
+  button.Owner().GetComponent<UiImage>()->raycastTarget = false;
+  game.Tap({90, 90});
+  EXPECT_EQ(Heard(), "below.enter below.down below.up below.click1 below.exit ");
+  label.Owner().AddComponent<CanvasGroup>().blocksRaycasts = false;
+  game.Tap({50, 50});
+  EXPECT_EQ(Heard(), "below.enter below.down below.up below.click2 below.exit ");
+
+  // A canvas that sorts itself lies over all this only if it is told to, and needs a raycaster.
+  auto& top = game.Add<Listener>("top", {0, 0, 100, 100});
+  top.GetTransform().SetSiblingIndex(0);
+  auto& canvas = top.Owner().AddComponent<Canvas>();
+  canvas.SetOverrideSorting(true);
+  canvas.sortingOrder = 5;
+  game.Tap({50, 50});
+  EXPECT_EQ(Heard(), "below.enter below.down below.up below.click3 below.exit ");
+  top.Owner().AddComponent<GraphicRaycaster>();
+  game.Tap({50, 50});
+  EXPECT_EQ(Heard(), "top.enter top.down top.up top.click1 top.exit ");
+  canvas.sortingOrder = -5;
+  game.Tap({50, 50});
+  EXPECT_EQ(Heard(), "below.enter below.down below.up below.click1 below.exit ");
+  GameObject::DestroyNow(&below.Owner());
+}
+
+TEST(EventSystem, DragsAfterTheThresholdAndLetsThePressedButtonGo) {
+  EventGame game;
+  auto& list = game.Add<Draggable>("list", {0, 0, 300, 100});
+  game.Add<Listener>("row", {0, 0, 100, 100}, &list);
+  game.Press({50, 50});
+  game.Move({55, 50});
+  game.Move({70, 50});
+  game.Frames(1);
+  game.Move({500, 50});
+  game.Release({500, 50});
+  EXPECT_EQ(Heard(), "row.enter row.down begin row.up drag15 row.exit drag430 end ");
+  game.RunFor(1);
+  game.Drag({50, 50}, {54, 50});
+  EXPECT_EQ(Heard(), "row.enter row.down row.up row.click1 row.exit ");
+}
+
+TEST(EventSystem, FollowsSeveralFingersAndEndsACancelledOneWithoutAClick) {
+  EventGame game;
+  game.Add<Listener>("a", {0, 0, 100, 100});
+  game.Add<Listener>("b", {200, 0, 100, 100});
+  game.Press({50, 50}, 1);
+  game.Press({250, 50}, 7);
+  EXPECT_TRUE(EventSystem::Current()->IsPointerOverGameObject(7));
+  game.Release({50, 50}, 1);
+  EXPECT_EQ(Heard(), "a.enter a.down b.enter b.down a.up a.click1 a.exit ");
+  Part<Input>().touches = {{7, {250, 50}, TouchPhase::Cancelled}};
+  game.Frames(2);
+  EXPECT_EQ(Heard(), "b.up b.exit ");
+  EXPECT_FALSE(EventSystem::Current()->IsPointerOverGameObject());
+}
+
+TEST(EventSystem, TouchesNothingOutsideAMask) {
+  EventGame game;
+  auto& window = game.Add<UiImage>("window", {0, 0, 100, 100});
+  window.Owner().AddComponent<Mask>();
+  game.Add<Listener>("wide", {0, 0, 300, 100}, &window);
+  game.Tap({200, 50});
+  EXPECT_EQ(Heard(), "");
+  game.Tap({50, 50});
+  EXPECT_NE(Heard(), "");
+}
+
+TEST(EventSystem, SurvivesHandlersThatEndWhatTheyStandOn) {
+  struct Bomb : UiComponent, PointerDownHandler, PointerClickHandler {
+    void OnPointerDown(PointerEventData&) override {
+      GameObject::DestroyNow(&EventSystem::Current()->Owner());
+      GameObject::DestroyNow(&Owner());
+      throw std::runtime_error("boom");
+    }
+    void OnPointerClick(PointerEventData&) override { heard += "click"; }
+  };
+  EventGame game;
+  game.Add<Bomb>("bomb", {0, 0, 100, 100});
+  game.Tap({50, 50});
+  EXPECT_EQ(Heard(), "");
+  EXPECT_TRUE(game.console.Has("boom"));
+}
+
+TEST(EventSystem, SeesCanvasesThroughTheirCameras) {
+  EventGame game;
+  auto& camera = GameObject::Create("camera").AddComponent<Camera>();
+  camera.GetTransform().localPosition = {100, 50, -20};
+  camera.GetTransform().SetLocalEulerAngles({0, 30, 0});
+  game.canvas->renderMode = CanvasMode::Camera;
+  game.canvas->worldCamera = &camera;
+  game.Frames(1);
+  auto& button = game.Add<Listener>("button", {0, 0, 10, 10});
+  auto& rect = *button.GetRect();
+  rect.localScale = {1, 1, 1};
+  rect.localRotation = {};
+  rect.SetAnchoredPosition3D({300, 200, 0});
+  game.Tap({305, 205});
+  EXPECT_EQ(Heard(), "button.enter button.down button.up button.click1 button.exit ");
+  game.Tap({295, 205});
+  EXPECT_EQ(Heard(), "");
+}
+
+}  // namespace

@@ -1,0 +1,91 @@
+#include "engine/ui/layout.h"
+
+#include "engine/ui/text.h"
+#include "support/screen_game.h"
+
+using namespace engine;
+
+namespace {
+
+// From the left and the top of the parent.
+std::string Places(const RectTransform& parent) {
+  std::string places;
+  for (int i = 0; i < parent.ChildCount(); ++i) {
+    const auto& child = dynamic_cast<const RectTransform&>(*parent.GetChild(i));
+    const Rect &area = child.LocalRect(), &outer = parent.LocalRect();
+    const float x = child.localPosition.x + area.x - outer.x, y = outer.y + outer.height - child.localPosition.y - area.y - area.height;
+    for (const float part : {x, y, area.width, area.height}) places += std::to_string(int(std::lround(part))) + " ";
+    places += "| ";
+  }
+  return places;
+}
+
+TEST(Layout, PlacesChildrenBehindEachOther) {
+  ScreenGame game;
+  auto& list = game.Add<VerticalLayoutGroup>("list", {0, 0, 200, 300});
+  list.padding = {10, 20, 5, 5};
+  list.spacing = 10;
+  list.childForceExpandHeight = false;
+  for (const float height : {30.0f, 50.0f}) game.Add<UiImage>("row", {0, 0, 40, height}, &list);
+  game.Frames(1);
+  EXPECT_EQ(Places(*list.GetRect()), "10 5 40 30 | 10 45 40 50 | ");
+
+  list.childAlignment = TextAnchor::LowerRight;
+  list.childControlWidth = true;
+  list.OnFieldsChanged();
+  game.Frames(1);
+  EXPECT_EQ(Places(*list.GetRect()), "10 205 170 30 | 10 245 170 50 | ");
+
+  list.GetTransform().GetChild(0)->Owner().SetActive(false);
+  game.Frames(1);
+  EXPECT_EQ(dynamic_cast<RectTransform&>(*list.GetTransform().GetChild(1)).localPosition.y, 5) << "the next one takes its place";
+}
+
+TEST(Layout, SharesTheWidthByWhatChildrenNeed) {
+  ScreenGame game;
+  auto& row = game.Add<HorizontalLayoutGroup>("row", {0, 0, 200, 40});
+  row.childControlWidth = row.childControlHeight = true;
+  const std::pair<float, float> needs[] = {{10, 50}, {50, 100}};
+  for (const auto& [min, preferred] : needs) {
+    auto& element = game.Add<LayoutElement>("cell", {0, 0, 1, 1}, &row);
+    element.minWidth = min;
+    element.preferredWidth = preferred;
+    element.OnFieldsChanged();
+  }
+  game.Frames(1);
+  EXPECT_EQ(Places(*row.GetRect()), "0 0 75 40 | 75 0 125 40 | ");
+  row.GetRect()->SetSize(Axis::Horizontal, 105);
+  game.Frames(1);
+  EXPECT_EQ(Places(*row.GetRect()), "0 0 30 40 | 30 0 75 40 | ");
+}
+
+TEST(Layout, FitsAPanelRoundItsTextThroughAllFloors) {
+  ScreenGame game;
+  auto& panel = game.Add<VerticalLayoutGroup>("panel", {0, 0, 100, 10});
+  panel.childControlWidth = panel.childControlHeight = true;
+  panel.Owner().AddComponent<ContentSizeFitter>().verticalFit = FitMode::PreferredSize;
+  auto& text = game.Add<Text>("text", {0, 0, 10, 10}, &panel);
+  game.Frames(1);
+  EXPECT_EQ(panel.GetRect()->LocalRect().height, 0);
+  text.SetText("many words that need more lines than one");
+  game.Frames(1);
+  const float height = panel.GetRect()->LocalRect().height;
+  EXPECT_GT(height, 40);
+  EXPECT_EQ(text.GetRect()->LocalRect().height, height);
+  panel.GetRect()->SetSize(Axis::Horizontal, 1000);
+  game.Frames(1);
+  EXPECT_LT(panel.GetRect()->LocalRect().height, 20);
+}
+
+TEST(Layout, FillsAGridRowByRow) {
+  ScreenGame game;
+  auto& grid = game.Add<GridLayoutGroup>("grid", {0, 0, 100, 100});
+  grid.cellSize = {40, 20};
+  grid.spacing = {5, 5};
+  for (int i = 0; i < 3; ++i) game.Add<UiImage>("cell", {0, 0, 1, 1}, &grid);
+  game.Frames(1);
+  EXPECT_EQ(Places(*grid.GetRect()), "0 0 40 20 | 45 0 40 20 | 0 25 40 20 | ");
+  EXPECT_EQ(PreferredSizeOf(*grid.GetRect(), Axis::Vertical), 45);
+}
+
+}  // namespace

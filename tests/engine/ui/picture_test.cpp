@@ -1,0 +1,130 @@
+// What a camera's picture shows of the user interface.
+#include "engine/graphics/render_target.h"
+#include "engine/ui/mask.h"
+#include "engine/ui/raw_image.h"
+#include "engine/ui/text.h"
+#include "support/screen_game.h"
+
+using namespace engine;
+
+namespace {
+
+struct PictureGame : ScreenGame {
+  PictureGame() {
+    camera.orthographic = true;
+    camera.orthographicSize = 150;
+    camera.clearFlags = CameraClear::SolidColor;
+    camera.backgroundColor = {1, 1, 1, 1};
+    camera.targetTexture = &Assets::Create<RenderTarget>("picture", 400, 300, PixelFormat::RGBA32, 24);
+    canvas->renderMode = CanvasMode::Camera;
+    canvas->worldCamera = &camera;
+    camera.GetTransform().localPosition = {200, 150, -100};
+    Frames(1);
+  }
+  template <class T>
+  T& Paint(const char* name, Rect area, Color color, Component* parent = nullptr) {
+    T& element = Add<T>(name, area, parent);
+    element.SetColor(color);
+    return element;
+  }
+  Image Picture() {
+    Frames(1);
+    return camera.targetTexture->ToImage();
+  }
+  Camera& camera = GameObject::Create("camera").AddComponent<Camera>();
+};
+
+constexpr Color Red{1, 0, 0, 1}, Green{0, 1, 0, 1}, Blue{0, 0, 1, 1}, Black{0, 0, 0, 1};
+
+// By the letter of the colour: w, r, g, b, k; ? = something else.
+char Letter(Color32 pixel) {
+  const std::pair<char, Color32> names[] = {{'w', {255, 255, 255}}, {'r', {255, 0, 0}}, {'g', {0, 255, 0}}, {'b', {0, 0, 255}}, {'k', {0, 0, 0}}};
+  for (const auto& [letter, color] : names)
+    if (pixel.r == color.r && pixel.g == color.g && pixel.b == color.b) return letter;
+  return '?';
+}
+std::string Row(const Image& picture, int y, std::initializer_list<int> places) {
+  std::string row;
+  for (const int x : places) row += Letter(picture.At(x, y));
+  return row;
+}
+
+TEST(UiPicture, ShowsElementsInTheOrderOfTheHierarchyAndOfTheirCanvases) {
+  PictureGame game;
+  auto& back = game.Paint<UiImage>("back", {0, 0, 100, 100}, Red);
+  game.Paint<UiImage>("child", {50, 0, 100, 100}, Green, &back);
+  game.Paint<UiImage>("front", {90, 0, 100, 100}, Blue);
+  EXPECT_EQ(Row(game.Picture(), 50, {1, 49, 51, 89, 91, 189, 191}), "rrggbbw");
+  auto& own = back.Owner().AddComponent<Canvas>();
+  own.SetOverrideSorting(true);
+  own.sortingOrder = 1;
+  EXPECT_EQ(Row(game.Picture(), 50, {1, 49, 51, 89, 91, 149, 151}), "rrggggb");
+  back.Owner().SetActive(false);
+  EXPECT_EQ(Row(game.Picture(), 50, {49, 89, 91}), "wwb");
+}
+
+TEST(UiPicture, ClipsToMasksInsideMasks) {
+  PictureGame game;
+  auto& outer = game.Paint<UiImage>("outer", {0, 0, 100, 300}, Red);
+  outer.Owner().AddComponent<Mask>();
+  auto& inner = game.Paint<UiImage>("inner", {50, 0, 300, 300}, Green, &outer);
+  inner.Owner().AddComponent<Mask>().SetShowMaskGraphic(false);
+  game.Paint<UiImage>("filling", {0, 0, 400, 100}, Blue, &inner);
+  auto& free = game.Paint<UiImage>("free", {0, 150, 400, 10}, Black, &inner);
+  free.SetMaskable(false);
+  game.Paint<UiImage>("after", {0, 200, 200, 10}, Green);
+  const Image picture = game.Picture();
+  EXPECT_EQ(Row(picture, 50, {10, 49, 51, 99, 101, 300}), "rrbbww");
+  EXPECT_EQ(Row(picture, 155, {10, 300}), "kk");
+  EXPECT_EQ(Row(picture, 205, {10, 150, 250}), "ggw") << "a mask ends with what is below it";
+}
+
+TEST(UiPicture, ShowsSpritesTexturesAndFadedGroups) {
+  PictureGame game;
+  Image checker(4, 4, {255, 0, 0});
+  for (int i = 0; i < 4; ++i) checker.At(i, 3) = {0, 0, 255};
+  Texture& texture = Assets::Create<Texture>("checker", checker);
+  texture.filterMode = FilterMode::Point;
+  auto& image = game.Add<UiImage>("image", {0, 0, 100, 100});
+  image.SetSprite(&Assets::Create<Sprite>("sprite", &texture, Rect{0, 2, 4, 2}));
+  auto& raw = game.Add<RawImage>("raw", {200, 0, 100, 100});
+  raw.texture = &texture;
+  Image picture = game.Picture();
+  EXPECT_EQ(Letter(picture.At(50, 40)), 'r');
+  EXPECT_EQ(Letter(picture.At(50, 60)), 'b');
+  EXPECT_EQ(Letter(picture.At(250, 70)), 'r');
+  EXPECT_EQ(Letter(picture.At(250, 80)), 'b');
+
+  image.GetSprite()->border = {0, 1, 0, 0};
+  image.SetType(ImageType::Sliced);
+  raw.Owner().AddComponent<CanvasGroup>().alpha = 0.5f;
+  picture = game.Picture();
+  EXPECT_EQ(Letter(picture.At(50, 5)), 'b') << "one pixel of border, the rest is stretched";
+  EXPECT_NEAR(picture.At(250, 50).g, 128, 1);
+}
+
+TEST(UiPicture, ShowsTextsWithTheirGlyphs) {
+  PictureGame game;
+  auto& text = game.Paint<Text>("text", {100, 100, 200, 150}, Black);
+  text.SetText("H");
+  text.SetFontSize(100);
+  const Image picture = game.Picture();
+  // Two stems and a bar between them.
+  const auto ink = [&](Rect area) {
+    float sum = 0;
+    for (int y = int(area.y); y < int(area.y + area.height); ++y)
+      for (int x = int(area.x); x < int(area.x + area.width); ++x) sum += float(255 - picture.At(x, y).r) / 255;
+    return sum / (area.width * area.height);
+  };
+  const Rect glyph = [&] {
+    const auto& v = text.Mesh().vertices;
+    return Rect{v[3].position.x + 100, v[3].position.y + 100, v[1].position.x - v[3].position.x, v[1].position.y - v[3].position.y};
+  }();
+  EXPECT_NEAR(glyph.height, 73, 2);
+  const float third = glyph.width / 3, y = glyph.y + 5;
+  EXPECT_GT(ink({glyph.x + 3, y, 5, 60}), 0.9f);
+  EXPECT_LT(ink({glyph.x + third + 2, y, third - 4, 15}), 0.01f);
+  EXPECT_GT(ink({glyph.x + third, glyph.y + glyph.height * 0.55f, third, 3}), 0.9f);
+}
+
+}  // namespace

@@ -1,0 +1,144 @@
+#include "engine/ui/text_generator.h"
+
+#include "engine/utf8.h"
+#include "support/game_fixture.h"
+
+using namespace engine;
+
+namespace {
+
+struct TextGame : GameFixture {
+  TextGenerationSettings settings{.font = &Font::Default(), .fontSize = 20, .generationExtents = {200, 100}, .pivot = {0, 0}};
+  TextGenerator generator;
+
+  void Lay(std::string_view text) { generator.Populate(text, settings); }
+  std::vector<int> LineStarts(std::string_view text) {
+    Lay(text);
+    std::vector<int> starts;
+    for (const auto& line : generator.Lines()) starts.push_back(line.start);
+    return starts;
+  }
+  // Which characters are seen.
+  std::string Shown() const {
+    std::string shown;
+    for (size_t i = 0; i < generator.Vertices().size(); i += 4)
+      shown += generator.Vertices()[i].position == generator.Vertices()[i + 2].position ? '.' : 'x';
+    return shown;
+  }
+};
+
+TEST(TextGenerator, GivesEachSourceCharacterAQuadAndOneToTheEnd) {
+  TextGame game;
+  const std::pair<const char*, const char*> cases[] = {
+      {"", ""}, {"a b", "x.x."}, {"a\nb", "x.x."}, {"<b>a</b>", "...x....."}, {"<b>a", "xxxx."}, {"<a=1>x</a>", "xxxxxxxxxx."},
+      {"<color=red><i>a</color>b</i>", "...........xxxx........xxxxx."}, {"1 < 2", "x.x.x."}, {"\xE4\xBD\xA0z", ".x."}};
+  for (const auto& [text, shown] : cases) {
+    game.Lay(text);
+    EXPECT_EQ(game.Shown(), shown) << text;
+    EXPECT_EQ(game.generator.Characters().size(), std::string(shown).size());
+    EXPECT_EQ(game.generator.VisibleCharacterCount(), int(DecodeUtf8(text).size()));
+  }
+  game.settings.richText = false;
+  game.Lay("<b>a</b>");
+  EXPECT_EQ(game.Shown(), "xxxxxxxx.");
+}
+
+TEST(TextGenerator, PutsCornersInOrderRoundTheGlyphAndStandsOnTheBaseLine) {
+  TextGame game;
+  game.Lay("Hp");
+  const auto& v = game.generator.Vertices();
+  EXPECT_EQ(v[0].position.y, v[1].position.y);
+  EXPECT_LT(v[0].position.x, v[1].position.x);
+  EXPECT_EQ(v[1].position.x, v[2].position.x);
+  EXPECT_GT(v[1].position.y, v[2].position.y);
+  EXPECT_GT(v[0].uv0.y, v[3].uv0.y);
+  EXPECT_LT(v[6].position.y, v[2].position.y) << "p hangs lower than H";
+  EXPECT_NEAR(v[0].position.y - v[3].position.y, 15, 1.5f);
+}
+
+TEST(TextGenerator, BreaksLinesAtBlanksBetweenIdeographsAndInsideWordsThatAreTooLong) {
+  TextGame game;
+  game.settings.generationExtents.x = 100;
+  EXPECT_EQ(game.LineStarts("one two three and four"), (std::vector{0, 8, 18}));
+  EXPECT_EQ(game.LineStarts("one\n\ntwo"), (std::vector{0, 4, 5}));
+  EXPECT_EQ(game.LineStarts("MMMMMMMMMM"), (std::vector{0, 5}));
+  std::string chinese;
+  for (int i = 0; i < 12; ++i) chinese += "\xE4\xBD\xA0";
+  EXPECT_EQ(game.LineStarts(chinese), (std::vector{0, 5, 10})) << "without a glyph as wide as high";
+  EXPECT_EQ(game.generator.Characters()[6].width, 20);
+  EXPECT_EQ(game.generator.PreferredWidth(chinese, game.settings), 240);
+  game.settings.horizontalOverflow = HorizontalOverflow::Overflow;
+  EXPECT_EQ(game.LineStarts("one two three four"), (std::vector{0}));
+}
+
+TEST(TextGenerator, CutsWholeLinesOffAndSaysSo) {
+  TextGame game;
+  const float line = game.generator.PreferredHeight("a", game.settings);
+  game.settings.generationExtents.y = 2 * line;
+  game.Lay("a\nb\nc");
+  EXPECT_EQ(game.generator.VisibleCharacterCount(), 4);
+  EXPECT_EQ(game.generator.Vertices().size(), 20u);
+  game.settings.verticalOverflow = VerticalOverflow::Overflow;
+  game.Lay("a\nb\nc");
+  EXPECT_EQ(game.generator.VisibleCharacterCount(), 5);
+  EXPECT_EQ(game.generator.PreferredHeight("a\nb\nc", game.settings), 3 * line);
+  game.settings.generationExtents = {};
+  game.settings.verticalOverflow = VerticalOverflow::Truncate;
+  game.Lay("a");
+  EXPECT_TRUE(game.generator.Vertices().empty());
+}
+
+TEST(TextGenerator, AlignsInItsBoxAndScales) {
+  TextGame game;
+  const float width = game.generator.PreferredWidth("abc", game.settings), line = game.generator.PreferredHeight("abc", game.settings);
+  const std::tuple<TextAnchor, float, float> cases[] = {
+      {TextAnchor::UpperLeft, 0, 100}, {TextAnchor::MiddleCenter, (200 - width) / 2, 50 + line / 2}, {TextAnchor::LowerRight, 200 - width, line}};
+  for (const auto& [anchor, x, top] : cases) {
+    game.settings.textAnchor = anchor;
+    game.Lay("abc");
+    EXPECT_NEAR(game.generator.Characters()[0].cursor.x, x, 0.51f);
+    EXPECT_NEAR(game.generator.Lines()[0].top, top, 0.51f);
+  }
+  game.settings.scaleFactor = 2;
+  EXPECT_NEAR(game.generator.PreferredWidth("abc", game.settings), 2 * width, 1e-3f);
+}
+
+TEST(TextGenerator, FindsTheLargestSizeThatFits) {
+  TextGame game;
+  game.settings.resizeTextForBestFit = true;
+  game.settings.resizeTextMinSize = 5;
+  game.Lay("a");
+  EXPECT_EQ(game.generator.FontSize(), 40);
+  game.Lay("quite a lot of words that need more than a line each, and would need many lines at the largest size of all");
+  EXPECT_GT(game.generator.FontSize(), 10);
+  EXPECT_LT(game.generator.FontSize(), 30);
+  EXPECT_EQ(game.generator.VisibleCharacterCount(), 106);
+}
+
+TEST(Font, TellsWhenItsTextureGrowsAndKeepsItsGlyphs) {
+  TextGame game;
+  Font& font = Font::Default();
+  int told = 0;
+  Fonts::Instance().textureRebuilt.Add([&](Font& rebuilt) { told += &rebuilt == &font; });
+  const auto pixels = [&](const Glyph& glyph) {
+    const Texture& texture = *font.GetTexture();
+    return texture.ToImage(int(glyph.uv.x * float(texture.Width()) + 0.5f), int(glyph.uv.y * float(texture.Height()) + 0.5f),
+                           int(glyph.box.width), int(glyph.box.height));
+  };
+  const Image before = pixels(font.GetGlyph('g', 30, FontStyle::Normal));
+  for (char32_t c = 'A'; c < 'z'; ++c) font.GetGlyph(c, 60, FontStyle::Bold);
+  EXPECT_GT(told, 0);
+  EXPECT_EQ(pixels(font.GetGlyph('g', 30, FontStyle::Normal)), before);
+  EXPECT_TRUE(std::ranges::any_of(before.pixels, [](Color32 pixel) { return pixel.a > 200; }));
+}
+
+TEST(Font, ReadsNonsenseAsAFontWithoutGlyphs) {
+  GameFixture game;
+  for (const std::string& bytes : {std::string(), std::string("\0\1\0\0nonsense", 12), std::string(5000, 'x')}) {
+    Font& font = Assets::Create<Font>("bad", bytes);
+    EXPECT_EQ(font.GetGlyph('a', 10, FontStyle::Normal).advance, 10);
+    EXPECT_FALSE(font.GetTexture());
+  }
+}
+
+}  // namespace

@@ -242,13 +242,15 @@ void ResourcesManager::OnABLoaded(const TaskPtr& task) {
 // Bundles of a circle open in any order, but whoever asked for one gets it when all are there.
 void ResourcesManager::UpdateCircleLoadings() {
   for (const TaskPtr& task : std::vector(circle_loadings)) {
+    if (std::ranges::find(circle_loadings, task) == circle_loadings.end()) continue;  // a callback has cleared all
     const auto isOpen = [this](const std::string& path) {
       const ABNode* node = FindNode(path);
       return node && node->ab;
     };
     const bool isHere = isOpen(task->path);
     bool isComplete = isHere;
-    for (const Bundle* member : *resDepender.Needs().Find(task->path).circle) {
+    const auto circle = resDepender.Needs().Find(task->path).circle;
+    for (const Bundle* member : circle ? *circle : BundleNeeds::Circle()) {  // the table may be a new one
       if (isOpen(member->path)) continue;
       isComplete = false;
       if (!FindTask(member->path)) LoadDependAgain(member->path, task->pri);

@@ -9,7 +9,6 @@
 #include <cstring>
 #include <map>
 
-#include <strings.h>
 #include <unistd.h>
 
 #include "core/files/file_utils.h"
@@ -17,6 +16,7 @@
 #include "engine/limits.h"
 #include "engine/parts.h"
 #include "update/game_comm_paths.h"
+#include "update/log_respond_data.h"
 
 namespace update {
 
@@ -71,11 +71,8 @@ std::string_view NameOf(int status) {
 
 std::string DownloaderResponseHelper::Info(const engine::HttpResponse& response) {
   if (response.headers.empty()) return {};
-  std::string info;
-  for (const auto& [name, value] : response.headers)
-    if (::strcasecmp(name.c_str(), "Set-Cookie") != 0) info += name + ":" + value + ", ";
   const std::string_view status = NameOf(response.status);
-  return info + "Status:" + (status.empty() ? std::to_string(response.status) : std::string(status));
+  return LogRespondData::GetRespHeaderInfo(response.headers) + "Status:" + (status.empty() ? std::to_string(response.status) : std::string(status));
 }
 
 std::shared_ptr<SWDownloader> SWDownloader::Join(const DownloadOrder& order, Wishes wishes) {

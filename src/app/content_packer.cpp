@@ -52,6 +52,8 @@ class Content {
         FailInside(file, mistake);
       }
       Bundle(path).Add(name, _prefabs.back().text->prefab->Root());
+    } else if (extension == ".ttf" || extension == ".otf") {
+      Bundle(path).Font(name, std::move(*bytes));
     } else {
       Bundle(path).Text(name, std::move(*bytes));
     }

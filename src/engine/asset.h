@@ -22,14 +22,12 @@
 
 #include "engine/async_operation.h"
 #include "engine/component.h"
+#include "engine/engine_fwd.h"
 #include "engine/fields.h"
 #include "engine/object.h"
 #include "engine/parts.h"
 
 namespace engine {
-
-class AssetBundle;
-class GameObject;
 
 // Bytes that others may hold too; they stay readable as long as the blob is held.
 struct Blob {

@@ -23,10 +23,9 @@
 
 #include "engine/asset.h"
 #include "engine/async_operation.h"
+#include "engine/engine_fwd.h"
 
 namespace engine {
-
-class AssetBundle;
 
 // Ends in a later frame; then `bundle` is set, or missing for a file that is no bundle. Whoever keeps the bundle takes it:
 // else it closes with the request, as when the routine that waited has ended.

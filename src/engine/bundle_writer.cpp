@@ -8,6 +8,7 @@
 #include "engine/graphics/material.h"
 #include "engine/graphics/sprite.h"
 #include "engine/prefab_text.h"
+#include "engine/ui/font.h"
 
 namespace engine {
 
@@ -82,6 +83,10 @@ BundleWriter& BundleWriter::Own(std::string name, std::unique_ptr<Asset> asset) 
 
 BundleWriter& BundleWriter::Text(std::string name, std::string bytes) {
   return Own(std::move(name), std::make_unique<TextAsset>(std::move(bytes)));
+}
+
+BundleWriter& BundleWriter::Font(std::string name, std::string bytes) {
+  return Own(std::move(name), std::make_unique<engine::Font>(std::move(bytes)));
 }
 
 BundleWriter& BundleWriter::Texture(std::string name, Image image, bool readable) {

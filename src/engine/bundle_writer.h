@@ -28,6 +28,8 @@ class BundleWriter {
   explicit BundleWriter(std::string id);
 
   BundleWriter& Text(std::string name, std::string bytes);
+  // The bytes of a font file.
+  BundleWriter& Font(std::string name, std::string bytes);
   BundleWriter& Texture(std::string name, Image image, bool readable = true);
   // A part of a texture that was added before.
   BundleWriter& Sprite(std::string name, std::string_view texture, Rect rect);

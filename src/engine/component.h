@@ -9,14 +9,11 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/engine_fwd.h"
 #include "engine/object.h"
 #include "engine/routine.h"
 
 namespace engine {
-
-class GameObject;
-class Transform;
-struct ComponentType;
 
 class Component : public Object {
  public:

@@ -9,11 +9,10 @@
 #include <vector>
 
 #include "engine/component_type.h"
+#include "engine/engine_fwd.h"
 #include "engine/transform.h"
 
 namespace engine {
-
-class Scene;
 
 class GameObject : public Object {
  public:

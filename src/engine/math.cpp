@@ -7,13 +7,35 @@
 namespace engine {
 
 std::optional<Color> Color::FromText(std::string_view text) {
-  uint32_t bits = 0;
-  if ((text.size() != 7 && text.size() != 9) || text[0] != '#' ||
-      std::from_chars(text.data() + 1, text.data() + text.size(), bits, 16).ptr != text.data() + text.size())
-    return std::nullopt;
-  if (text.size() == 7) bits = bits << 8 | 0xff;
-  const auto part = [bits](int shift) { return float(bits >> shift & 0xff) / 255; };
-  return Color{part(24), part(16), part(8), part(0)};
+  const auto color = [](uint32_t rgba) {
+    const auto part = [rgba](int shift) { return float(rgba >> shift & 0xff) / 255; };
+    return Color{part(24), part(16), part(8), part(0)};
+  };
+  if (text.starts_with('#')) {
+    text.remove_prefix(1);
+    uint32_t value = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value, 16);
+    if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
+    if (text.size() == 3 || text.size() == 4) {  // each digit stands for two
+      if (text.size() == 3) value = value << 4 | 15;
+      uint32_t wide = 0;
+      for (int digit = 3; digit >= 0; --digit) wide = wide << 8 | (value >> 4 * digit & 15) * 17;
+      return color(wide);
+    }
+    if (text.size() == 6) return color(value << 8 | 255);
+    return text.size() == 8 ? std::optional(color(value)) : std::nullopt;
+  }
+  static constexpr std::pair<std::string_view, uint32_t> names[] = {
+      {"aqua", 0x00ffffff}, {"black", 0x000000ff}, {"blue", 0x0000ffff}, {"brown", 0xa52a2aff}, {"cyan", 0x00ffffff},
+      {"darkblue", 0x0000a0ff}, {"fuchsia", 0xff00ffff}, {"gray", 0x808080ff}, {"green", 0x008000ff}, {"grey", 0x808080ff},
+      {"lightblue", 0xadd8e6ff}, {"lime", 0x00ff00ff}, {"magenta", 0xff00ffff}, {"maroon", 0x800000ff}, {"navy", 0x000080ff},
+      {"olive", 0x808000ff}, {"orange", 0xffa500ff}, {"purple", 0x800080ff}, {"red", 0xff0000ff}, {"silver", 0xc0c0c0ff},
+      {"teal", 0x008080ff}, {"white", 0xffffffff}, {"yellow", 0xffff00ff}};
+  std::string lower(text);
+  for (char& letter : lower)
+    if (letter >= 'A' && letter <= 'Z') letter = char(letter + 32);
+  const auto found = std::ranges::find(names, std::string_view(lower), &std::pair<std::string_view, uint32_t>::first);
+  return found == std::end(names) ? std::nullopt : std::optional(color(found->second));
 }
 
 Quaternion Quaternion::Normalized() const {

@@ -51,7 +51,7 @@ struct Color {
   float r = 0, g = 0, b = 0, a = 1;
   static void Fields(auto& f) { f("r", &Color::r); f("g", &Color::g); f("b", &Color::b); f("a", &Color::a); }
   friend bool operator==(const Color&, const Color&) = default;
-  // "#ff8000", with two more digits when it isn't opaque.
+  // "#ff8000", with two more digits when it isn't opaque; "#f80" for short; or one of the usual names, "orange".
   static std::optional<Color> FromText(std::string_view text);
 };
 

@@ -18,12 +18,11 @@
 #include <vector>
 
 #include "engine/async_operation.h"
+#include "engine/engine_fwd.h"
 #include "engine/ref.h"
 
 namespace engine {
 
-class Component;
-class Routine;
 struct RoutineState;
 
 // What can be waited for, besides another routine, a handle and an asynchronous operation.

@@ -14,11 +14,10 @@
 #include <vector>
 
 #include "engine/async_operation.h"
+#include "engine/engine_fwd.h"
 #include "engine/object.h"
 
 namespace engine {
-
-class GameObject;
 
 // A Ref to one reads as missing once it is unloaded.
 class Scene : public Object {

@@ -6,11 +6,10 @@
 #include <vector>
 
 #include "engine/component.h"
+#include "engine/engine_fwd.h"
 #include "engine/math.h"
 
 namespace engine {
-
-class GameObject;
 
 class Transform : public Component {
  public:

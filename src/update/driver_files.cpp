@@ -28,6 +28,8 @@ namespace {
 constexpr std::string_view AddressFile = "UrlList_Android.txt", ReleaseMarker = "appGRV_local.txt", HostArchive = "vesk.jar",
                            CodeBundle = "Vesk/Code/Brelmont.ab";
 
+constexpr DriverDownloadStatusUtil::DownLoadTypeData ConfigDownload{
+    1, 524, 525, "DownloadFailedInfo", "config.txt下载失败，真实请求url：{0}，错误信息：{1}"};
 constexpr DriverDownloadStatusUtil::DownLoadTypeData ListDownload{
     1, 536, 537, "BasicConfigDownloadFailedInfo", "下载DriverVersion失败，真实请求url：{0}，错误信息：{1}"};
 constexpr DriverDownloadStatusUtil::DownLoadTypeData FileDownload{
@@ -61,6 +63,28 @@ Routine DriverFiles::Read(std::string filePath, bool isFindInPersistentDataPath,
     if (loaded) bytes = SimpleLoader::GetBytes(loaded);
   };
   return SimpleLoader::LoadBytes(std::move(filePath), take, {}, isFindInPersistentDataPath);
+}
+
+Routine DriverFiles::DownloadConfig(std::string& config) {
+  GameLogger::Info("下载UrlList的config文件");
+  bool isLoaded = false;
+  Retry retry;
+  const SimpleDownloader::Finished finished = [&](bool good, const net::TransferRequest& request) {
+    if (!good) {
+      DriverDownloadStatusUtil::OnDownLoadFailed(retry.Callback(), request, "");
+      return;
+    }
+    config = request->Data();
+    isLoaded = true;
+    DriverDownloadStatusUtil::OnDownLoadSuccess();
+  };
+  for (;;) {
+    DriverDownloadStatusUtil::SetDownloadConfigData(ConfigDownload);
+    auto download = SimpleDownloader::DownloadURFile(DriverConfig::Instance().urlList->configFileUrl, std::nullopt, finished);
+    if (download) co_await std::move(*download);
+    if (isLoaded) co_return;
+    while (!retry.IsWanted()) co_await NextFrame{};
+  }
 }
 
 Routine DriverFiles::CheckAndHandleClearPDRes() {

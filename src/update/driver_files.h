@@ -17,6 +17,8 @@ class DriverFiles {
   engine::Callback<void()> reloadBackground;  // the picture behind the start has changed
   bool isLoadDll = false;                     // game code comes out of a bundle
 
+  // What the content server tells each version of the application.
+  engine::Routine DownloadConfig(std::string& config);
   // Whether this application is of another release than the store. Needs `DriverConfig::Instance().urlListContent`.
   engine::Routine CheckAndHandleClearPDRes();
   // After a new release: keeps of the downloaded boot files those that are newer than the packaged ones.

@@ -28,10 +28,6 @@ using core::PathUtils;
 
 namespace {
 
-// With one decimal: what is there rounded down, what is needed rounded up.
-double MegabytesDown(int64_t size) { return std::floor(double(size) / (1 << 20) * 10) / 10; }
-double MegabytesUp(int64_t size) { return std::ceil(double(size) / (1 << 20) * 10) / 10; }
-
 std::string Step(int32_t index, const UpdateProgress& all) { return core::Format("[{0}/{1}]", index + 1, all.totalDownloadCount); }
 
 }  // namespace

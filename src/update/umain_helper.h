@@ -2,6 +2,7 @@
 // it and the scripts' application data use some of them too.
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -12,6 +13,10 @@
 namespace update {
 
 class SWDownloadFile;
+
+// As texts show them, with one decimal: what is there rounded down, what is needed rounded up.
+inline double MegabytesDown(int64_t size) { return std::floor(double(size) / (1 << 20) * 10) / 10; }
+inline double MegabytesUp(int64_t size) { return std::ceil(double(size) / (1 << 20) * 10) / 10; }
 
 // How far the hot update is: first its packages, then single files. The loading screen tells it.
 struct UpdateProgress {

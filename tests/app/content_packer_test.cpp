@@ -1,6 +1,7 @@
 #include "app/content_packer.h"
 
 #include "app/game_packer.h"
+#include "engine/ui/font.h"
 #include "engine/ui/raw_image.h"
 #include "resources/managed_game.h"
 #include "resources/res_tables.h"
@@ -45,6 +46,7 @@ TEST_F(GameContent, EachFileIsAResourceByItsPath) {
   Write("ui/frame.png", picture);
   Write("ui/.hidden/notes.txt", "");
   Write("UI/Atlas/Asset/Common/ok.png", picture);
+  Write("ui/hand.ttf", std::string(engine::Font::Default().Data()));
   Write("ui/login.prefab", R"({"RawImage": {"texture": "ui/frame"}, "children": [{"name": "list", "AssetList":
                                {"list": ["UI/Atlas/Asset/Common/ok", "ui/login", "ui/help"]}}]})");
   Write("ui/help.prefab", R"({"AssetList": {"list": ["ui/login"]}})");
@@ -54,6 +56,7 @@ TEST_F(GameContent, EachFileIsAResourceByItsPath) {
   EXPECT_EQ(dynamic_cast<engine::TextAsset&>(*Load("rules")).Bytes(), "be kind");
   EXPECT_EQ(dynamic_cast<engine::TextAsset&>(*Load("ui/texts")).Bytes(), "{}");
   EXPECT_EQ(dynamic_cast<engine::Texture&>(*Load("ui/frame")).Width(), 3);
+  EXPECT_GT(dynamic_cast<engine::Font&>(*Load("ui/hand")).GetGlyph('a', 20, engine::FontStyle::Normal).box.width, 0);
   const auto& login = dynamic_cast<engine::GameObject&>(*Load("ui/login"));
   EXPECT_EQ(login.GetComponent<engine::RawImage>()->texture, dynamic_cast<engine::Texture*>(Load("ui/frame")));
   const auto& list = login.GetTransform().Find("list")->Owner().GetComponent<engine::AssetList>()->list;

@@ -114,7 +114,7 @@ TEST_F(PrefabTexts, MistakesTellTheirLine) {
        "2: there is no field \"colour\", but mood, color, strength, names, way, post, image, badge"},
       {"{\"Guard\": {\"mood\": \"angry\"}}", "1: one of Calm, Angry is wanted"},
       {"{\"Guard\": {\"strength\": 3.5}}", "1: a whole number is wanted"},
-      {"{\"Guard\": {\"color\": \"red\"}}", "1: a list of r, g, b, a or a text like \"#ff8000\" is wanted"},
+      {"{\"Guard\": {\"color\": \"reddish\"}}", "1: a list of r, g, b, a or a text like \"#ff8000\" is wanted"},
       {"{\"Guard\": {\"way\": [[1, 2, 3]]}}", "1: a list of x, y is wanted"},
       {"{\"Guard\": {\"post\": \"./attic\"}}", "1: there is no object \"./attic\""},
       {"{\"Guard\": {\"post\": \"../..\"}}", "1: there is no object \"../..\""},

@@ -8,10 +8,9 @@
 #include "engine/animation/curve.h"
 #include "engine/asset.h"
 #include "engine/component.h"
+#include "engine/engine_fwd.h"
 
 namespace engine {
-
-class GameObject;
 
 // What one curve moves. Besides the fields of components, by the names of their lists ("color.a", "anchoredPosition.x"),
 // there are "localEulerAngles.z" of every transform and "active" of the object itself.

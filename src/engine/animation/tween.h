@@ -13,12 +13,12 @@
 
 #include "engine/animation/curve.h"
 #include "engine/callback.h"
+#include "engine/engine_fwd.h"
 #include "engine/math.h"
 #include "engine/ref.h"
 
 namespace engine {
 
-class Transform;
 enum class Space { World, Local };
 
 // Content and scripts name the curves by number. 1 is linear; from 2 on stand three for each family: accelerating,

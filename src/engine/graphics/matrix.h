@@ -4,11 +4,10 @@
 
 #include <array>
 
+#include "engine/engine_fwd.h"
 #include "engine/math.h"
 
 namespace engine {
-
-class Transform;
 
 struct Matrix4x4 {
   std::array<std::array<float, 4>, 4> m{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};

@@ -15,10 +15,9 @@
 #include "engine/graphics/camera.h"
 #include "engine/graphics/drawable.h"
 #include "engine/graphics/gpu_device.h"
+#include "engine/graphics/graphics_fwd.h"
 
 namespace engine {
-
-class RenderContext;
 
 class RenderPipeline {
  public:

@@ -10,9 +10,9 @@
 
 #include <cstdint>
 
-namespace engine {
+#include "engine/graphics/graphics_fwd.h"
 
-class Material;
+namespace engine {
 
 enum class BlendFactor {
   Zero, One, DstColor, SrcColor, OneMinusDstColor, SrcAlpha, OneMinusSrcColor, DstAlpha, OneMinusDstAlpha,

@@ -1,6 +1,7 @@
 // A part of a texture that is shown as one picture: by `SpriteRenderer` in the scene, by images in the user interface.
 #pragma once
 
+#include "engine/graphics/graphics_fwd.h"
 #include "engine/graphics/texture.h"
 #include "engine/math.h"
 
@@ -34,7 +35,6 @@ class Sprite : public AssetOf<Sprite> {
   }
 };
 
-struct Geometry;
 
 // Sliced: the borders keep their size; tiled: what lies between them is repeated rather than stretched.
 enum class SpriteDrawMode { Simple, Sliced, Tiled };

@@ -9,10 +9,9 @@
 #include "engine/graphics/drawable.h"
 #include "engine/ui/rect_transform.h"
 #include "engine/ui/ui_component.h"
+#include "engine/ui/ui_fwd.h"
 
 namespace engine {
-
-class Graphic;
 
 // Over everything, in pixels of the screen; in front of one camera; or in the world.
 enum class CanvasMode { Overlay, Camera, World };

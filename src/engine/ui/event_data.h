@@ -7,13 +7,12 @@
 #pragma once
 
 #include "engine/component.h"
+#include "engine/engine_fwd.h"
+#include "engine/graphics/graphics_fwd.h"
 #include "engine/math.h"
+#include "engine/ui/ui_fwd.h"
 
 namespace engine {
-
-class Camera;
-class GameObject;
-class GraphicRaycaster;
 
 // A thing under a point of the screen.
 struct RaycastResult {

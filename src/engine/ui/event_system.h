@@ -13,10 +13,9 @@
 #include "engine/console.h"
 #include "engine/game_object.h"
 #include "engine/ui/event_data.h"
+#include "engine/ui/ui_fwd.h"
 
 namespace engine {
-
-class Canvas;
 
 class GraphicRaycaster : public Component {
  public:

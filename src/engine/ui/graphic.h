@@ -9,15 +9,13 @@
 #include <array>
 #include <memory>
 
+#include "engine/graphics/graphics_fwd.h"
 #include "engine/graphics/material.h"
 #include "engine/ui/ui_component.h"
+#include "engine/ui/ui_fwd.h"
 #include "engine/ui/vertex_builder.h"
 
 namespace engine {
-
-class Camera;
-class Canvas;
-struct Geometry;
 
 // A component that changes the mesh of the element on its object, after it was built, in the order of the components. It
 // calls `SetVerticesDirty` of the element when it wants another one.

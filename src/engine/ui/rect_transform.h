@@ -6,11 +6,11 @@
 #include <optional>
 #include <vector>
 
+#include "engine/graphics/graphics_fwd.h"
 #include "engine/transform.h"
 
 namespace engine {
 
-class Camera;
 enum class Axis { Horizontal, Vertical };
 
 class RectTransform : public Transform {

@@ -7,6 +7,9 @@
 #include <utility>
 #include <vector>
 
+#include "engine/math.h"
+#include "engine/ui/vertex_builder.h"
+
 namespace engine {
 
 namespace {
@@ -40,9 +43,9 @@ std::optional<Tag> ReadTag(std::string_view inside) {
     const auto [end, error] = std::from_chars(value.data(), value.data() + value.size(), tag.size);
     return error == std::errc() && end == value.data() + value.size() && tag.size > 0 ? std::optional(tag) : std::nullopt;
   }
-  const auto color = ParseColor(value);
+  const auto color = Color::FromText(value);
   if (!color) return std::nullopt;
-  tag.color = *color;
+  tag.color = ToColor32(*color);
   return tag;
 }
 
@@ -95,37 +98,6 @@ void ReadRichText(std::u32string_view text, const std::function<void(size_t, con
     if (t + 1 < tags.size())
       for (size_t i = tag.end; i < tags[t + 1].start; ++i) tell(i, style);
   }
-}
-
-std::optional<Color32> ParseColor(std::string_view text) {
-  const auto color = [](uint32_t rgba) {
-    return Color32{uint8_t(rgba >> 24), uint8_t(rgba >> 16), uint8_t(rgba >> 8), uint8_t(rgba)};
-  };
-  if (text.starts_with('#')) {
-    text.remove_prefix(1);
-    uint32_t value = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value, 16);
-    if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
-    if (text.size() == 3 || text.size() == 4) {  // each digit stands for two
-      if (text.size() == 3) value = value << 4 | 15;
-      uint32_t wide = 0;
-      for (int digit = 3; digit >= 0; --digit) wide = wide << 8 | (value >> 4 * digit & 15) * 17;
-      return color(wide);
-    }
-    if (text.size() == 6) return color(value << 8 | 255);
-    return text.size() == 8 ? std::optional(color(value)) : std::nullopt;
-  }
-  static constexpr std::pair<std::string_view, uint32_t> names[] = {
-      {"aqua", 0x00ffffff}, {"black", 0x000000ff}, {"blue", 0x0000ffff}, {"brown", 0xa52a2aff}, {"cyan", 0x00ffffff},
-      {"darkblue", 0x0000a0ff}, {"fuchsia", 0xff00ffff}, {"gray", 0x808080ff}, {"green", 0x008000ff}, {"grey", 0x808080ff},
-      {"lightblue", 0xadd8e6ff}, {"lime", 0x00ff00ff}, {"magenta", 0xff00ffff}, {"maroon", 0x800000ff}, {"navy", 0x000080ff},
-      {"olive", 0x808000ff}, {"orange", 0xffa500ff}, {"purple", 0x800080ff}, {"red", 0xff0000ff}, {"silver", 0xc0c0c0ff},
-      {"teal", 0x008080ff}, {"white", 0xffffffff}, {"yellow", 0xffff00ff}};
-  std::string lower(text);
-  for (char& letter : lower)
-    if (letter >= 'A' && letter <= 'Z') letter = char(letter + 32);
-  const auto found = std::ranges::find(names, std::string_view(lower), &std::pair<std::string_view, uint32_t>::first);
-  return found == std::end(names) ? std::nullopt : std::optional(color(found->second));
 }
 
 }  // namespace engine

@@ -20,7 +20,4 @@ struct RichStyle {
 // Tells the style of each character that has one of its own.
 void ReadRichText(std::u32string_view text, const std::function<void(size_t index, const RichStyle& style)>& tell);
 
-// "#" with 3, 4, 6 or 8 hexadecimal digits, or a plain name, upper or lower case.
-std::optional<Color32> ParseColor(std::string_view text);
-
 }  // namespace engine

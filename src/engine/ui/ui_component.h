@@ -2,10 +2,9 @@
 #pragma once
 
 #include "engine/component.h"
+#include "engine/ui/ui_fwd.h"
 
 namespace engine {
-
-class RectTransform;
 
 // Hooks are called while the component is active and enabled; whoever comes to life later looks for itself.
 class UiComponent : public Component {

@@ -12,6 +12,7 @@
 #include <stdexcept>
 
 #include <curl/curl.h>
+#include <unistd.h>
 
 #include "engine/limits.h"
 #include "engine/player.h"
@@ -474,7 +475,8 @@ size_t HttpRequest::Receive(std::string_view bytes) {
     const bool isRest = _transfer->options.firstByte > 0 && _transfer->response.status == 206;
     _file.reset(std::fopen(_path.c_str(), isRest ? "abe" : "wbe"));
   }
-  const bool good = _file && (bytes.empty() ? std::fflush(_file.get()) == 0
+  // Who moves a whole file into its place may trust it after a crash.
+  const bool good = _file && (bytes.empty() ? std::fflush(_file.get()) == 0 && ::fsync(::fileno(_file.get())) == 0
                                             : std::fwrite(bytes.data(), 1, bytes.size(), _file.get()) == bytes.size());
   if (!good) throw std::runtime_error(_path.string() + ": " + std::strerror(errno));
   if (bytes.empty()) _file.reset();

@@ -1,0 +1,15 @@
+// Names of scenes, objects and content, for headers that only point to them.
+#pragma once
+
+namespace engine {
+
+class AssetBundle;
+class Component;
+struct ComponentType;
+class GameObject;
+class Object;
+class Routine;
+class Scene;
+class Transform;
+
+}  // namespace engine

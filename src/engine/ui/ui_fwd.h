@@ -1,0 +1,11 @@
+// Names of the user interface, for headers that only point to them.
+#pragma once
+
+namespace engine {
+
+class Canvas;
+class Graphic;
+class GraphicRaycaster;
+class RectTransform;
+
+}  // namespace engine

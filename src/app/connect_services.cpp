@@ -11,6 +11,7 @@
 #include "platform_sdk/host/native_proxy.h"
 #include "resources/bindings.h"
 #include "resources/res_ctrl.h"
+#include "terrain/bindings.h"
 #include "update/android_pkg_downloader.h"
 #include "update/bindings.h"
 #include "update/driver_config.h"
@@ -25,6 +26,7 @@ void ConnectServices() {
     net::BindNet(registry);
     update::BindUpdate(registry);
     resources::BindResources(registry);
+    terrain::BindTerrain(registry);
     BindApp(registry);
   };
   core::LuaLoader::source() = [](const std::string& name) { return LuaFileManager::Instance().GetLuaBytes(name); };

@@ -45,6 +45,22 @@ int Equal(lua_State* L) {
   return 1;
 }
 
+bool HasFieldsOf(lua_State* L, int record, int other) {
+  for (lua_pushnil(L); lua_next(L, other); lua_pop(L, 1)) {
+    lua_pushvalue(L, -2);
+    lua_rawget(L, record);
+    if (!lua_equal(L, -1, -2)) return false;
+    lua_pop(L, 1);
+  }
+  return true;
+}
+
+// Records are values: equal when all of their fields are.
+int EqualRecords(lua_State* L) {
+  lua_pushboolean(L, HasFieldsOf(L, 1, 2) && HasFieldsOf(L, 2, 1));
+  return 1;
+}
+
 // Classes that nobody registered still need to be collected and printed.
 void EnsureMetatable(lua_State* L, TypeInfo& type) {
   if (type.metatable == LUA_NOREF) {
@@ -98,6 +114,9 @@ void AdoptMetatable(lua_State* L, TypeInfo& type) {
     lua_pushcfunction(L, Describe);
     lua_setfield(L, -2, "__tostring");
     lua_pushcfunction(L, Equal);
+    lua_setfield(L, -2, "__eq");
+  } else {
+    lua_pushcfunction(L, EqualRecords);
     lua_setfield(L, -2, "__eq");
   }
   type.metatable = luaL_ref(L, LUA_REGISTRYINDEX);

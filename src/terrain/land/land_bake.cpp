@@ -1,0 +1,320 @@
+#include "terrain/land/land_bake.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <cstring>
+#include <initializer_list>
+#include <stdexcept>
+#include <utility>
+
+namespace terrain {
+
+using engine::Camera;
+using engine::GameObject;
+using engine::PixelArea;
+using engine::RenderTarget;
+using engine::Transform;
+
+namespace {
+
+constexpr float CameraSize = 20;    // half of the height that the bake sees, in units of the world
+constexpr int32_t PictureSide = 4000;
+constexpr float UnitsPerPixel = 2 * CameraSize / PictureSide;
+constexpr int32_t BlockSide = 400;  // reading all of a picture at once would stall a phone
+constexpr int32_t BlocksInRow = PictureSide / BlockSide, BlockCount = BlocksInRow * BlocksInRow;
+
+int32_t InPixels(float length) { return RoundToCell(length / UnitsPerPixel); }
+
+template <class T>
+T& Living(const engine::Ref<T>& ref, const char* name) {
+  if (!ref) throw std::runtime_error(std::string(name) + " of the bake is gone");
+  return *ref;
+}
+
+template <class T>
+void Append(std::string& file, T value) {
+  char bytes[sizeof value];
+  std::memcpy(bytes, &value, sizeof value);
+  if constexpr (std::endian::native == std::endian::big) std::ranges::reverse(bytes);
+  file.append(bytes, sizeof bytes);
+}
+
+void AppendWorld(std::string& file, const BaseLandData& bounds) {
+  for (const float side : {bounds.w_left, bounds.w_right, bounds.w_top, bounds.w_bottom}) Append(file, side);
+}
+
+void AppendCells(std::string& file, std::initializer_list<int32_t> numbers) {
+  for (const int32_t number : numbers) {
+    if (number != int16_t(number)) throw std::overflow_error("land is too large for its file: " + std::to_string(number));
+    Append(file, int16_t(number));
+  }
+}
+
+}  // namespace
+
+LandBake::LandBake(GameObject& root, const Settings& settings)
+    : _root(&root), _settings(settings), _phase(GenerationPhase::InitCamera) {
+  _settings.smothingRect = std::clamp(settings.smothingRect, 0, PictureSide);
+}
+
+void LandBake::Step() {
+  switch (_phase) {
+    case GenerationPhase::InitCamera: return InitCamera();
+    case GenerationPhase::GenLandTex: return FindAllLand();
+    case GenerationPhase::GenLandIndexTex: return BakePieces();
+    case GenerationPhase::SaveLandServerConfig:
+      MakeChunkMaps(_settings.border);
+      _progress = 98;
+      _phase = GenerationPhase::ClearEnv;
+      return;
+    case GenerationPhase::ClearEnv: return End();
+    default: return;
+  }
+}
+
+void LandBake::End() {
+  ShowLand();
+  if (_camera) GameObject::Destroy(&_camera->Owner());
+  RenderTarget::ReleaseTemporary(_target.Get());
+  _progress = 100;
+  _phase = GenerationPhase::Done;
+}
+
+Camera& LandBake::MakeCamera(GameObject& root, float orthographicSize, RenderTarget* target) {
+  GameObject& object = GameObject::Create("RTCamera", &root.GetTransform());
+  object.GetTransform().SetPosition({0, 0, -20.8f});
+  auto& camera = object.AddComponent<Camera>();
+  camera.SetEnabled(false);
+  camera.clearFlags = engine::CameraClear::SolidColor;
+  camera.backgroundColor = {0, 0, 0, 1};
+  camera.orthographic = true;
+  camera.orthographicSize = orthographicSize;
+  camera.targetTexture = target;
+  return camera;
+}
+
+void LandBake::InitCamera() {
+  GameObject& root = Living(_root, "the scene root");
+  _target = RenderTarget::GetTemporary(PictureSide, PictureSide, engine::PixelFormat::R8);
+  _camera = &MakeCamera(root, CameraSize, _target.Get());
+  _progress = 10;
+  _phase = GenerationPhase::GenLandTex;
+}
+
+PixelArea LandBake::Block(int32_t index) {
+  const int32_t left = index % BlocksInRow * BlockSide, bottom = index / BlocksInRow * BlockSide;
+  return {left, bottom, left + BlockSide, bottom + BlockSide};
+}
+
+LandBake::Picture LandBake::Read(const PixelArea& area, bool draw) const {
+  const int32_t width = area.right - area.left, height = area.top - area.bottom;
+  if (draw) {
+    Camera& camera = Living(_camera, "the camera");
+    camera.scissor = engine::Rect{float(area.left), float(area.bottom), float(width), float(height)};
+    camera.Render();
+  }
+  return {area, Living(_target, "the picture").ToImage(area.left, area.bottom, width, height)};
+}
+
+void LandBake::Widen(BaseLandData& bounds, const Picture& picture) {
+  const auto& [area, pixels] = picture;
+  for (int32_t y = area.bottom; y < area.top; ++y)
+    for (int32_t x = area.left; x < area.right; ++x) {
+      if (!pixels.At(x - area.left, y - area.bottom).r) continue;
+      bounds.tex_left_x = std::min(bounds.tex_left_x, x);
+      bounds.tex_right_x = std::max(bounds.tex_right_x, x);
+      bounds.tex_bottom_y = std::min(bounds.tex_bottom_y, y);
+      bounds.tex_top_y = std::max(bounds.tex_top_y, y);
+    }
+}
+
+void LandBake::Measure(BaseLandData& bounds) const {
+  const float cell = _settings.lenPerUnit;
+  if (!(cell > 0)) throw std::invalid_argument("a cell has no size: lenPerUnit is " + std::to_string(cell));
+  const engine::Vector3 eye = Living(_camera, "the camera").GetTransform().Position();
+  const auto world = [](float middle, int32_t pixel) { return middle - CameraSize + float(pixel) * UnitsPerPixel; };
+  bounds.w_left = world(eye.x, bounds.tex_left_x);
+  bounds.w_right = world(eye.x, bounds.tex_right_x);
+  bounds.w_top = world(eye.y, bounds.tex_top_y);
+  bounds.w_bottom = world(eye.y, bounds.tex_bottom_y);
+  const auto cells = [&](int32_t first, int32_t last) { return RoundToCell(std::ceil(float(last - first + 1) / cell)); };
+  bounds.land_width = cells(bounds.tex_left_x, bounds.tex_right_x);
+  bounds.land_height = cells(bounds.tex_bottom_y, bounds.tex_top_y);
+}
+
+void LandBake::FindAllLand() {
+  if (_block < BlockCount) {
+    if (_block == 0) {
+      _base = {};
+      Living(_camera, "the camera").Render();
+    }
+    _progress = 10 + 40 * _block / BlockCount;
+    Widen(_base, Read(Block(_block), false));
+    ++_block;
+    return;
+  }
+  if (_base.IsEmpty()) throw std::runtime_error("the scene shows no land");
+  Measure(_base);
+  std::string file;
+  AppendWorld(file, _base);
+  AppendCells(file, {_base.land_width, _base.land_height});
+  baseLand = std::move(file);
+  _block = 0;
+  _phase = GenerationPhase::GenLandIndexTex;
+}
+
+void LandBake::ShowLand() {
+  if (!std::exchange(_isLandHidden, false)) return;
+  for (const Piece& piece : _pieces)
+    for (const auto& object : piece.objects)
+      if (object) object->SetActive(true);
+}
+
+void LandBake::ListPieces() {
+  const Transform* land = Living(_root, "the scene root").GetTransform().Find("land");
+  if (!land) throw std::runtime_error("the scene has no object \"land\"");
+  std::vector<Piece> pieces;
+  for (int number = 1; number <= 30; ++number) {
+    const Transform* object = land->Find(std::to_string(number));
+    if (!object || object->ChildCount() == 0) continue;
+    const auto result = number == 2 ? &LandBake::destroyable : &LandBake::notDestroyable;
+    auto piece = std::ranges::find(pieces, result, &Piece::result);
+    if (piece == pieces.end()) piece = pieces.insert(piece, {result});
+    piece->objects.emplace_back(&object->Owner());
+  }
+  _pieces = std::move(pieces);
+  _isLandHidden = true;
+  for (const Piece& piece : _pieces)
+    for (const auto& object : piece.objects)
+      if (object) object->SetActive(false);
+}
+
+void LandBake::BakePieces() {
+  if (!_isLandHidden) return ListPieces();
+  if (_piece == _pieces.size()) {
+    ShowLand();
+    _progress = 80;
+    _phase = GenerationPhase::SaveLandServerConfig;
+    return;
+  }
+
+  Piece& piece = _pieces[_piece];
+  if (_block == 0 && !_isSecondPass) {
+    piece.bounds = {};
+    for (const auto& object : piece.objects) Living(object, "a land object").SetActive(true);
+  }
+  if (_isSecondPass) MarkCells(piece, Block(_block));
+  else Widen(piece.bounds, Read(Block(_block), true));
+
+  if (_block + 1 < BlockCount) {
+    ++_block;
+  } else if (!_isSecondPass) {
+    if (!piece.bounds.IsEmpty()) {
+      Measure(piece.bounds);
+      const BaseLandData& b = piece.bounds;
+      std::string file;
+      AppendWorld(file, b);
+      AppendCells(file, {b.tex_left_x - _base.tex_left_x, b.tex_bottom_y - _base.tex_bottom_y, b.tex_right_x - _base.tex_left_x,
+                         b.tex_top_y - _base.tex_bottom_y, b.land_width, b.land_height});
+      file.resize(file.size() + (size_t(b.land_width) * size_t(b.land_height) + 7) / 8);
+      piece.land.emplace(std::move(file));
+    }
+    _isSecondPass = true;
+    _block = 0;
+  } else {
+    for (const auto& object : piece.objects) Living(object, "a land object").SetActive(false);
+    this->*piece.result = piece.land ? piece.land->get_data() : std::string();
+    piece.land.reset();
+    _isSecondPass = false;
+    _block = 0;
+    ++_piece;
+  }
+  const size_t all = _pieces.size() * 2 * BlockCount, done = (_piece * 2 + _isSecondPass) * BlockCount + size_t(_block);
+  _progress = 50 + int32_t(30 * done / all);
+}
+
+void LandBake::MarkCells(Piece& piece, const PixelArea& block) {
+  if (!piece.land) return;
+  const BaseLandData& bounds = piece.bounds;
+  const float cell = _settings.lenPerUnit;
+  const auto first = [cell](int32_t pixel) { return std::max(0, int32_t(std::floor(float(pixel) / cell))); };
+  const auto end = [cell](int32_t pixel, int32_t count) { return std::min(count, int32_t(std::ceil(float(pixel) / cell))); };
+  const int32_t left = first(block.left - bounds.tex_left_x), bottom = first(block.bottom - bounds.tex_bottom_y);
+  const int32_t right = end(block.right - bounds.tex_left_x, bounds.land_width);
+  const int32_t top = end(block.top - bounds.tex_bottom_y, bounds.land_height);
+  if (left >= right || bottom >= top) return;
+
+  // The pixels that decide about a cell form a square, which may reach beyond the block.
+  const int32_t radius = _settings.smothingRect, samples = std::clamp(RoundToCell(cell), 1, PictureSide);
+  const int32_t side = samples * radius + 1, margin = side + samples;
+  const PixelArea area = PixelArea{block.left - margin, block.bottom - margin, block.right + margin, block.top + margin}
+                             .Within({0, 0, PictureSide, PictureSide});
+  const Picture picture = Read(area, true);
+
+  // Sums of all red below and to the left: a square's sum is made of four of them, however large it is.
+  const int32_t width = area.right - area.left, height = area.top - area.bottom;
+  std::vector<uint32_t> sums(size_t(width + 1) * size_t(height + 1));
+  const auto sum = [&](int32_t x, int32_t y) -> uint32_t& { return sums[size_t(y) * size_t(width + 1) + size_t(x)]; };
+  for (int32_t y = 0; y < height; ++y)
+    for (int32_t x = 0; x < width; ++x)
+      sum(x + 1, y + 1) = sum(x, y + 1) + sum(x + 1, y) - sum(x, y) + picture.pixels.At(x, y).r;
+  const auto red = [&](int32_t x, int32_t y) {
+    const int32_t x0 = std::clamp(x - area.left, 0, width), x1 = std::clamp(x - area.left + side, 0, width);
+    const int32_t y0 = std::clamp(y - area.bottom, 0, height), y1 = std::clamp(y - area.bottom + side, 0, height);
+    return sum(x1, y1) - sum(x0, y1) - sum(x1, y0) + sum(x0, y0);
+  };
+
+  const double weight = double(samples) * samples * (radius + 1) * (radius + 1);
+  const double needed = 255 * (weight == 1 ? 0.01 : 0.44 * weight);
+  const CellArea played = PlayedCells(_settings.border);
+  const LandBorder place = piece.land->land_border();
+  for (int32_t x = left; x < right; ++x)
+    for (int32_t y = bottom; y < top; ++y) {
+      if (!played.Contains(place.left + x, place.bottom + y)) continue;
+      const int32_t pixelX = bounds.tex_left_x + RoundToCell(cell * float(x)) - radius / 2;
+      const int32_t pixelY = bounds.tex_bottom_y + RoundToCell(cell * float(y)) - radius / 2;
+      if (red(pixelX, pixelY) > needed) piece.land->direct_set_data(place.left + x, place.bottom + y, 1);
+    }
+}
+
+CellArea LandBake::PlayedCells(const LandWBorder& border) const {
+  return {std::max(0, InPixels(border.left - _base.w_left)), _base.land_width + std::min(0, InPixels(border.right - _base.w_right)),
+          std::max(0, InPixels(border.bottom - _base.w_bottom)), _base.land_height + std::min(0, InPixels(border.top - _base.w_top))};
+}
+
+engine::Vector4 LandBake::MapBorder() const {
+  const LandWBorder& border = _settings.border;
+  return {float(InPixels(border.left - _base.w_left)), float(_base.land_height - InPixels(_base.w_top - border.top)),
+          float(_base.land_width - InPixels(_base.w_right - border.right)), float(InPixels(border.bottom - _base.w_bottom) + 1)};
+}
+
+void LandBake::MakeChunkMaps(const LandWBorder& border) {
+  const LandSize size{_base.land_width, _base.land_height};
+  const CellArea played = PlayedCells(border);
+  SceneChunkInfo all(size, played), solid(size, played), soft(size, played);
+  const auto mark = [&](const std::optional<std::string>& file, SceneChunkInfo& kind) {
+    if (!file || file->empty()) return;
+    const LandData piece(*file);
+    const LandBorder place = piece.land_border();
+    for (int32_t x = place.left; x < place.left + piece.land_size().width; ++x)
+      for (int32_t y = place.bottom; y < place.bottom + piece.land_size().height; ++y)
+        if (piece.direct_get_data(x, y)) all.Mark(x, y), kind.Mark(x, y);
+  };
+  mark(notDestroyable, solid);
+  mark(destroyable, soft);
+
+  landChunks.clear();
+  mapChunks.clear();
+  chunkKinds.clear();
+  for (int32_t id = 0; id < all.getChunkCount(); ++id) {
+    const SceneChunkCell& chunk = all.cells[size_t(id)];
+    if (!chunk.isAny) continue;
+    const bool isSolid = solid.cells[size_t(id)].isAny, isSoft = soft.cells[size_t(id)].isAny;
+    landChunks[id] = chunk.Bytes();
+    if (isSolid && isSoft) mapChunks[id] = solid.cells[size_t(id)].Bytes();
+    chunkKinds[id] = isSolid * 2 + isSoft;
+  }
+}
+
+}  // namespace terrain

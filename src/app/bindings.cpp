@@ -3,6 +3,7 @@
 #include "core/script/bindings.h"
 #include "platform_sdk/bindings.h"
 #include "resources/bindings.h"
+#include "ui/bindings.h"
 
 namespace app {
 
@@ -10,11 +11,13 @@ void RegisterComponents() {
   core::RegisterComponents();
   platform_sdk::RegisterComponents();
   resources::RegisterComponents();
+  ui::RegisterComponents();
 }
 
 void BindApp(lua::Registry& registry) {
   BindScriptFiles(registry);
   BindApplication(registry);
+  BindGameLoadingView(registry);
 }
 
 }  // namespace app

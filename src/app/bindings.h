@@ -12,5 +12,6 @@ void BindApp(lua::Registry& registry);
 
 void BindScriptFiles(lua::Registry& registry);
 void BindApplication(lua::Registry& registry);
+void BindGameLoadingView(lua::Registry& registry);
 
 }  // namespace app

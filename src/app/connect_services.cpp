@@ -12,6 +12,7 @@
 #include "resources/bindings.h"
 #include "resources/res_ctrl.h"
 #include "terrain/bindings.h"
+#include "ui/bindings.h"
 #include "update/android_pkg_downloader.h"
 #include "update/bindings.h"
 #include "update/driver_config.h"
@@ -27,6 +28,7 @@ void ConnectServices() {
     update::BindUpdate(registry);
     resources::BindResources(registry);
     terrain::BindTerrain(registry);
+    ui::BindUi(registry);
     BindApp(registry);
   };
   core::LuaLoader::source() = [](const std::string& name) { return LuaFileManager::Instance().GetLuaBytes(name); };

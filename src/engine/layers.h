@@ -24,7 +24,7 @@ struct Layers {
 
 // Likewise the layers that order what a camera sees: the first one is drawn first, below all others.
 struct SortingLayers {
-  std::vector<std::string> names{"Default", "TopView"};
+  std::vector<std::string> names{"Default", "TopView", "GuideView"};
 
   // Unknown names count as the first.
   int Place(std::string_view name) const {

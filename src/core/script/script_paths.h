@@ -24,6 +24,10 @@ inline constexpr const char* InputExtensions = "GameEngine.Utils.InputExtensions
 inline constexpr const char* RawImageSetter = "GameEngine.Utils.RawImageSetter";
 inline constexpr const char* UIRectUtilityExtensions = "GameEngine.Utils.UIRectUtilityExtensions";
 
+// The user interface
+inline constexpr const char* UniBG = "Halvent.HalventEngine.UI.UniBG";
+inline constexpr const char* CanvasDepth = "Halvent.HalventEngine.UI.CanvasDepth";
+
 // The game-server connection
 inline constexpr const char* SocketClient = "Halvent.HalventEngine.Base.SocketClient";
 inline constexpr const char* NetStatus = "Halvent.HalventEngine.Base.NetStatus";

@@ -1,0 +1,31 @@
+// What the loading screen waits for. Whoever does a part of it tells how far it is:
+//
+//   EventDispatcher::TriggerEvent(TaskProgUpdated, GameLoadingTaskType::GameInit, 0.5f);
+#pragma once
+
+#include <cstdint>
+
+namespace app {
+
+enum class GameLoadingTaskType : int32_t {
+  None,
+  GameUpdate,
+  ResVarFile,
+  ResDepFile,
+  UISADepFile,
+  ShaderList,
+  GameCritRes,
+  GameInit,
+  Login,
+  ConnectToServer,
+  ResPreloadForCreateRole,
+  GameScene,
+  GameScenePreload,
+  LeftScene,
+  ChangeRoles,
+  DLCUpdate,
+};
+
+inline constexpr const char* TaskProgUpdated = "GameLoadingEvent.TaskProgUpdated";
+
+}  // namespace app

@@ -1,0 +1,144 @@
+// The loading screen between the boot and the game: a progress bar with its texts, a notice, the version, a link that
+// starts the game anew, and the age limit.
+//
+// The hot update sets value and text directly. Later tasks tell their progress on the event bus, and the screen weighs it
+// into one total. Everything may be set before there is a view; the view shows it when it comes.
+#pragma once
+
+#include <map>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "app/boot/game_loading_task_type.h"
+#include "app/boot/loading_view_slider_item.h"
+#include "engine/callback.h"
+#include "engine/game_object.h"
+#include "engine/parts.h"
+#include "engine/routine.h"
+#include "engine/ui/rect_transform.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/slider.h"
+#include "engine/ui/text.h"
+
+namespace app {
+
+class GameLoadingView {
+ public:
+  using Action = engine::Callback<void()>;
+
+  static constexpr float SliderScaleFromScreenWidth = 2340, DefaultSliderPadding = 120;
+  static constexpr const char* DefaultSliderTypeName = "Simple";
+  // Whether the bar follows the screen's width.
+  static bool& ResizeSliderFlag() { return Instance()._resizeSliderFlag; }
+  // Where the link in the filing text leads.
+  static std::string& FilingPage() { return Instance()._filingPage; }
+
+  static GameLoadingView& Instance() { return engine::Part<GameLoadingView>(); }
+
+  void Init();
+  void Destroy();
+
+  // Null forgets the last one.
+  void SetViewGO(engine::GameObject* viewGO, engine::GameObject* viewBGGO);
+  void UpdateViewGO();
+  void ClearViewGO();
+  engine::GameObject* viewRootObject() const { return _viewGO.Get(); }
+  engine::Transform* viewTransform() const { return _viewGO ? &_viewGO->GetTransform() : nullptr; }
+
+  static void AddCanvas(engine::GameObject& go, int32_t order, const std::string& layerName);
+  void SetShowAgeLimit(bool show);
+  void SetShowTip(bool show);
+  void SetShowBG(bool show);
+  void SetShowSlider(bool show);
+  void SetTip(const std::string& text);
+  void SetNotice(const std::string& text);
+  void SetVersion(const std::string& text);
+  void SetBGImgAlpha(float alpha);
+  void SetSliderValue(float value);
+  bool IsShowNotice() const;
+  // Chooses a skin of the progress bar.
+  void DirectSetSliderTypeName(const std::string& name);
+
+  // Which tasks there are now, and what each counts for. Others are ignored.
+  void SetTaskProgresses(std::span<const GameLoadingTaskType> types, std::span<const float> weights);
+  void SetTaskProgresses(std::span<const float> typesThenWeights);
+  void SetTaskProg(GameLoadingTaskType type, float progress);
+  void OnTaskProgUpdated(GameLoadingTaskType type, float progress) { SetTaskProg(type, progress); }
+
+  float progress() const { return _progress; }
+  void SetProgress(float value, GameLoadingTaskType type);
+  void SetProgress(const std::string& text);
+  void SetProgress(float value, const std::string& text);
+  static std::string ToTaskProgDesc(GameLoadingTaskType type);
+
+  // A hide waits for `delayDisapperTime`, unless `atOnce`.
+  void SetActive(bool show, bool atOnce);
+  float delayDisapperTime = 0;  // real seconds
+  void DelayDisappear(float time);
+  void EndDisappear() { End(_delayDisapper); }
+
+  // Shown while there is progress to come, hidden when it is complete; then these are called. The last kind stays for the
+  // next time.
+  bool isAutoShowHide() const { return _isAutoShowHide; }
+  void SetIsAutoShowHide(bool isAuto);
+  void SetAutoHideCallback(Action action) { _autoHideCallback = std::move(action); }
+  void SetAfterAutoHideCallback(Action action, bool hold);
+  void AddAfterAutoHideCallback(Action action, bool hold) { AfterAutoHide(hold).Add(std::move(action)); }
+  void RemoveAfterAutoHideCallback(const Action& action, bool hold) { AfterAutoHide(hold).Remove(action); }
+
+  // Raises a task by `speed` each `waitTime` seconds, for `time` seconds.
+  void SmoothLoading(GameLoadingTaskType type, float time, float speed, float waitTime);
+  void EndSmoothLoading() { End(_loadingCor); }
+  // Shows notices by chance, each for `delayTime` seconds.
+  void DelayTimeChangeNotice(std::vector<std::string> notices, float delayTime);
+  void EndDelayTimeChange() { End(_changeNotice); }
+  void StopAll();
+
+  // `reset`: by the size that the bar was made with.
+  void ResizeSlider(bool reset);
+
+ private:
+  struct Task {
+    float weight, progress;
+  };
+
+  void BindViewGO();
+  void ShowNotice(const std::string& text);
+  void CheckAuto();
+  void OnScreenResize() { ResizeSlider(false); }
+  void OpenAgeLimit() { SetShowAgeLimit(true); }
+  void CloseAgeLimit() { SetShowAgeLimit(false); }
+  const LoadingViewSliderItem* Skin() const;
+  engine::CallbackList<void()>& AfterAutoHide(bool hold) { return hold ? _holdAfterAutoHideCallback : _afterAutoHideCallback; }
+
+  engine::Routine Smooth(GameLoadingTaskType type, float time, float speed, float waitTime);
+  engine::Routine ChangeNotice(std::vector<std::string> notices, float delayTime);
+  engine::Routine Disappear(float time);
+  static void Start(engine::RoutineHandle& running, engine::Routine routine);
+  static void End(engine::RoutineHandle& running);
+
+  bool _resizeSliderFlag = false;
+  std::string _filingPage = "https://beian.miit.gov.cn/";
+
+  float _progress = 0;
+  std::string _progressContent, _noticeContent, _versionContent;
+  std::map<std::string, LoadingViewSliderItem> _sliderItem;
+  bool _isActive = true;
+  bool _isAutoShowHide = false;
+  std::map<GameLoadingTaskType, Task> _tasks;
+
+  engine::Ref<engine::GameObject> _viewGO, _viewBGGO, _tipInfoGo, _ageLimitGo;
+  engine::Ref<engine::Slider> _progSlider;
+  engine::Ref<engine::RectTransform> _progSliderRect;
+  std::string _progSliderTypeName = DefaultSliderTypeName;
+  float _progSliderDefaultWidth = 0, _proSliderDefaultY = 0;
+  engine::Ref<engine::Text> _noticeText, _versionText, _tipText, _publishText8;
+  engine::Ref<engine::Button> _ageLimitBtn, _ageLimitCloseBtn;
+
+  Action _autoHideCallback;
+  engine::CallbackList<void()> _afterAutoHideCallback, _holdAfterAutoHideCallback;
+  engine::RoutineHandle _loadingCor, _changeNotice, _delayDisapper;
+};
+
+}  // namespace app

@@ -1,0 +1,17 @@
+// Everything that this folder offers to the scripts; each subject has its own unit, bind_<subject>.cpp.
+#pragma once
+
+#include "lua/registry.h"
+
+namespace ui {
+
+// Gives this folder's components the names that content and scripts call them by: needed before content loads, so before
+// scripts run.
+void RegisterComponents();
+
+void BindUi(lua::Registry& registry);
+
+void BindBackground(lua::Registry& registry);
+void BindCanvasDepth(lua::Registry& registry);
+
+}  // namespace ui

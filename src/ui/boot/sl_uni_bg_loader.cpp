@@ -1,0 +1,25 @@
+#include "ui/boot/sl_uni_bg_loader.h"
+
+#include "core/coroutine_helper.h"
+#include "core/game_logger.h"
+#include "engine/game_object.h"
+#include "engine/graphics/sprite.h"
+#include "update/simple_loader.h"
+
+namespace ui {
+
+void SLUniBGLoader::SLLoadItem::Destroy() { engine::GameObject::DestroyNow(_tex.Get()); }
+
+void SLUniBGLoader::Load(const std::string& resPath, LoadFinished onLoaded) {
+  UniBGLoader::Load(resPath, std::move(onLoaded));
+  const update::SimpleLoader::OnLoadFinished deliver = [controller = _lastedCBController](const update::Loaded& loaded) {
+    if (!loaded) return;
+    auto* texture = dynamic_cast<engine::Texture*>(loaded.object);
+    if (const auto* sprite = dynamic_cast<engine::Sprite*>(loaded.object)) texture = sprite->texture.Get();
+    if (texture) controller->OnLoaded(std::make_shared<SLLoadItem>(texture));
+    else core::GameLogger::Error("SLUniBGLoader load res not a texture/sprite(set texture) ({0})", loaded);
+  };
+  core::BaseCoroutineHelper::Instance().StartCoroutine(update::SimpleLoader::Load(resPath, deliver, {}, true));
+}
+
+}  // namespace ui

@@ -1,0 +1,122 @@
+#include "ui/boot/uni_bg.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "core/game_logger.h"
+#include "core/scene/screen_resize_helper.h"
+
+namespace ui {
+
+using core::GameLogger;
+using core::ScreenResizeHelper;
+using engine::GameObject;
+
+void UniBG::Init(const std::string& bgPath, Loader loader) {
+  Destroy();
+  _loaders = {std::move(loader)};
+  StartLoad(bgPath);
+}
+
+void UniBG::Reload(const std::string& bgPath) {
+  if (bgPath != _lastBGPath) StartLoad(bgPath);
+}
+
+void UniBG::StartLoad(const std::string& bgPath) {
+  _lastBGPath = bgPath;
+  const Loader loader = _loaders.empty() ? nullptr : _loaders.back();
+  if (loader) loader->Load(bgPath, {this, &UniBG::OnLoaded});
+  else GameLogger::Info("[UniBG] <color=red>not have loader, it may have been destroyed</color>");
+}
+
+void UniBG::SetBGLoader(Loader loader) {
+  ClearBGPath();
+  _loaders.push_back(std::move(loader));
+}
+
+GameObject& UniBG::AddBG(engine::Transform& parent) {
+  GameObject& added = GameObject::Create("UniBG_go");
+  auto& background = added.AddComponent<UniBGComponet>();
+  background.SetParent(parent);
+  background.SetTexture(GetMainTex());
+  _bgList.emplace_back(&added);
+  return added;
+}
+
+void UniBG::RemoveBG(const GameObject* bgGO) {
+  const auto found = std::ranges::find(_bgList, bgGO);
+  if (bgGO && found != _bgList.end()) _bgList.erase(found);
+}
+
+void UniBG::Destroy() {
+  _bgList.clear();
+  if (const Item item = std::exchange(_item, nullptr)) item->Destroy();
+  for (const Loader& loader : std::exchange(_loaders, {}))
+    if (loader) loader->CancelLoad();
+  ClearBGPath();
+}
+
+void UniBG::OnLoaded(const Item& item) {
+  if (const Item last = std::exchange(_item, item)) last->Destroy();
+  engine::Texture* tex = GetMainTex();
+  if (!tex) {
+    GameLogger::Warning("SetTextureToBgList tex is null");
+    return;
+  }
+  for (size_t i = _bgList.size(); i-- > 0;) {
+    if (!_bgList[i]) {
+      GameLogger::Error("UniBG some new bgGameObject destroyed but not notice remove");
+      _bgList.erase(_bgList.begin() + std::ptrdiff_t(i));
+    } else if (auto* background = _bgList[i]->GetComponent<UniBGComponet>()) {
+      background->SetTexture(tex);
+    } else {
+      GameLogger::Error("UniBG set {0} not have UniBGComponet", _bgList[i]->Name());
+    }
+  }
+}
+
+void UniBG::UniBGComponet::OnCreate() {
+  Owner().AddComponent<engine::RectTransform>();
+  _img = &Owner().AddComponent<engine::UiImage>();
+  if (engine::Shader* shader = engine::Shader::Find("UI/Default")) {
+    _imgMat = &engine::Assets::Create<engine::Material>("UniBG_mat", shader);
+    _img->SetMaterial(_imgMat.Get());
+  }
+}
+
+void UniBG::UniBGComponet::OnEnable() {
+  ScreenResizeHelper::AddCallback({this, &UniBGComponet::ResizeImg});
+  if (_img) _img->SetEnabled(true);
+  ResizeImg();
+}
+
+void UniBG::UniBGComponet::OnDisable() { ScreenResizeHelper::RemoveCallback({this, &UniBGComponet::ResizeImg}); }
+
+void UniBG::UniBGComponet::OnDestroy() {
+  Instance().RemoveBG(&Owner());
+  if (_img) GameObject::DestroyNow(_img->GetSprite());
+  GameObject::DestroyNow(_imgMat.Get());
+}
+
+void UniBG::UniBGComponet::SetParent(engine::Transform& parent) {
+  engine::Transform& place = GetTransform();
+  place.SetParent(&parent, false);
+  place.SetSiblingIndex(0);
+  place.localPosition = {};
+}
+
+void UniBG::UniBGComponet::SetTexture(engine::Texture* tex) {
+  if (!_img) return;
+  _img->SetColor({1, 1, 1, tex ? 1.0f : 0.0f});
+  if (!tex) return;
+  const engine::Ref<engine::Sprite> last = _img->GetSprite();
+  const engine::Rect whole{0, 0, float(tex->Width()), float(tex->Height())};
+  _img->SetSprite(&engine::Assets::Create<engine::Sprite>(tex->Name(), tex, whole, engine::Vector2{0, 0}));
+  GameObject::DestroyNow(last.Get());
+}
+
+void UniBG::UniBGComponet::ResizeImg() {
+  if (engine::RectTransform* rect = _img ? _img->GetRect() : nullptr) rect->SetSizeDelta(ScreenResizeHelper::BGSizeDelta());
+}
+
+}  // namespace ui

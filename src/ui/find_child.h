@@ -1,0 +1,21 @@
+// Finds the parts of a view by their slash paths. Null when something on the way is missing.
+#pragma once
+
+#include <string_view>
+
+#include "engine/game_object.h"
+
+namespace ui {
+
+inline engine::GameObject* FindChild(const engine::GameObject* parent, std::string_view path) {
+  const engine::Transform* child = parent ? parent->GetTransform().Find(path) : nullptr;
+  return child ? &child->Owner() : nullptr;
+}
+
+template <class T>
+T* GetChildComponent(const engine::GameObject* parent, std::string_view path) {
+  const engine::GameObject* child = FindChild(parent, path);
+  return child ? child->GetComponent<T>() : nullptr;
+}
+
+}  // namespace ui

@@ -1,0 +1,129 @@
+#include "ui/boot/uni_bg.h"
+
+#include "core/scene/screen_resize_helper.h"
+#include "engine/screen.h"
+#include "support/screen_game.h"
+#include "support/scripted_game.h"
+#include "ui/bindings.h"
+#include "ui/boot/sl_uni_bg_loader.h"
+
+using namespace engine;
+using core::ScreenResizeHelper;
+using ui::UniBG;
+
+namespace {
+
+struct Background : testing::Test {
+  Background() {
+    ScreenResizeHelper::Init();
+    for (const int size : {1, 2, 3}) {
+      const std::string name = std::to_string(size);
+      game.Bundle(name + ".ab").Texture("picture", Image(size, size)).Sprite("picture", "picture", {0, 0, 1, 1});
+    }
+    game.Bundle("text.ab").Text("text", "");
+  }
+  // How wide the picture is that an object shows; 0 = it can't be seen.
+  static int Shown(const GameObject& background) {
+    const auto* image = background.GetComponent<UiImage>();
+    return image->GetColor().a > 0 && image->GetSprite()->texture ? image->GetSprite()->texture->Width() : 0;
+  }
+  static size_t Count() { return Part<Assets>().Count(); }
+
+  ScreenGame game;
+  UniBG& shared = UniBG::Instance();
+  Transform& parent = game.canvas->GetTransform();
+};
+
+TEST_F(Background, IsSharedBehindTheSiblings) {
+  shared.Init("1.ab", std::make_shared<ui::SLUniBGLoader>());
+  GameObject::Create("panel", &parent);
+  GameObject& early = shared.AddBG(parent);
+  EXPECT_EQ(early.GetTransform().SiblingIndex(), 0);
+  EXPECT_EQ(Shown(early), 0);
+  game.Frames(5);
+  EXPECT_EQ(Shown(early), 1);
+  GameObject& late = shared.AddBG(parent);
+  EXPECT_EQ(Shown(late), 1);
+
+  shared.Reload("text.ab");
+  game.Frames(5);
+  EXPECT_TRUE(game.console.Has("SLUniBGLoader load res not a texture/sprite(set texture)"));
+  shared.Reload("2.ab");
+  shared.Reload("3.ab");
+  game.Frames(5);
+  EXPECT_EQ(Shown(early), 3);
+  EXPECT_EQ(Shown(late), 3);
+
+  UniBG::DestroyBG(&early);
+  GameObject::DestroyNow(&late);
+  shared.Destroy();
+  game.Frames(2);
+  Assets::UnloadUnused();
+  game.Frames(3);
+  const size_t before = Count();
+  shared.Init("1.ab", std::make_shared<ui::SLUniBGLoader>());
+  GameObject& again = shared.AddBG(parent);
+  game.Frames(5);
+  UniBG::DestroyBG(&again);
+  shared.Init("2.ab", std::make_shared<ui::SLUniBGLoader>());
+  shared.Destroy();
+  game.Frames(5);
+  EXPECT_EQ(shared.GetMainTex(), nullptr);
+  Assets::UnloadUnused();
+  game.Frames(3);
+  EXPECT_EQ(Count(), before);
+}
+
+TEST_F(Background, LoadsAPathAgainOnlyWhenAsked) {
+  struct Counting : ui::SLUniBGLoader {
+    void Load(const std::string& path, LoadFinished onLoaded) override {
+      ++loads;
+      SLUniBGLoader::Load(path, std::move(onLoaded));
+    }
+    int loads = 0;
+  };
+  const auto first = std::make_shared<Counting>(), second = std::make_shared<Counting>();
+  shared.Init("1.ab", first);
+  shared.Reload("1.ab");
+  EXPECT_EQ(first->loads, 1);
+  shared.ClearBGPath();
+  shared.Reload("1.ab");
+  EXPECT_EQ(first->loads, 2);
+  shared.SetBGLoader(second);
+  game.Frames(5);
+  ASSERT_TRUE(shared.GetMainTex()) << "what the former loader had begun arrives";
+  shared.Reload("1.ab");
+  EXPECT_EQ(second->loads, 1);
+}
+
+TEST_F(Background, CoversTheScreenEitherWayRound) {
+  GameObject& background = shared.AddBG(parent);
+  const auto size = [&] { return background.GetComponent<RectTransform>()->SizeDelta(); };
+  Part<Screen>().SetResolution(1080, 2400, true);
+  ScreenResizeHelper::Update();
+  EXPECT_EQ(size(), (Vector2{2402, 2402}));
+  background.SetActive(false);
+  Part<Screen>().SetResolution(540, 600, true);
+  ScreenResizeHelper::Update();
+  EXPECT_EQ(size(), (Vector2{2402, 2402}));
+  Part<Screen>().SetResolution(2400, 1200, true);
+  ScreenResizeHelper::Update();
+  background.SetActive(true);
+  EXPECT_EQ(size(), (Vector2{4802, 4802}));
+}
+
+TEST(BackgroundScripts, ReachTheSharedOne) {
+  ScriptedGame game([](lua::Registry& registry) {
+    core::BindCore(registry);
+    ui::BindUi(registry);
+  });
+  ScreenResizeHelper::Init();
+  EXPECT_EQ(ScriptedGame::Eval("(function() local shared = Halvent.HalventEngine.UI.UniBG.Instance\n"
+                               "local made = shared:AddBG(Engine.GameObject.New('canvas').transform)\n"
+                               "shared:Reload('a.ab') shared:ClearBGPath() shared:RemoveBG(made) shared:Destroy()\n"
+                               "return made.name end)()"),
+            "UniBG_go");
+  EXPECT_TRUE(game.console.Errors().empty());
+}
+
+}  // namespace

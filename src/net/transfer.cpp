@@ -48,7 +48,8 @@ struct Chances {
     } catch (const std::exception& failure) {
       reason = failure.what();
     }
-    BaseLogger::Error("{0} on{1}{2} call error ({3})({4})({5})", kind.className, kind.noun, name, url, reason, trace);
+    BaseLogger::Error("{0} on{1}{2} call error ({3})({4}){5}", kind.className, kind.noun, name, url, reason,
+                      trace.empty() ? trace : "(" + trace + ")");
   }
 };
 

@@ -6,9 +6,9 @@
 #include "core/game_logger.h"
 #include "engine/json.h"
 #include "engine/parts.h"
-#include "platform_sdk/host/base_platform_sdk_helper.h"
 #include "platform_sdk/host/device_info.h"
 #include "platform_sdk/host/native_proxy.h"
+#include "update/tp_helper.h"
 
 namespace update {
 
@@ -44,7 +44,7 @@ bool AndroidPkgDownloader::BeginDownload(const std::string& url, const std::stri
                                   flag(Helper::GetIsNeedNotiWhenFrontground()), Helper::GetDownloadNotiLargeIconPath(),
                                   Helper::GetDownloadFailNotiDesc()};
   for (const char* key : {"Downloading", "Finish", "FinishInfo", "Fail", "Pause", "PauseNormal", "NoWifi", "NoNetwork"})
-    arguments.push_back(platform_sdk::BasePlatformSDKHelper::bootText()(key));
+    arguments.push_back(TPHelper::I18NGetContent(key));
   All().pkgDownloadInfo = PkgDownloadInfo{.id = downloadId, .allowInternet = allowInternet};
   return Ask("SdkManager.startDownloadBBPkg", arguments,
              "[PkgDownloader] call SdkManager.startDownloadBBPkg Parms({0}) failed：{1}");

@@ -104,7 +104,8 @@ Routine DriverFiles::CheckAndHandleClearPDRes() {
     isNeedToExtract = true;
   }
   if (isNeedToClearPDRes) {
-    FileUtils::CreateTxtFile(InStore(ReleaseMarker), oldGameReleaseVersion);
+    // Without its mark the change would be forgotten as soon as the new addresses stand in the store.
+    isNeedToExtract &= FileUtils::CreateTxtFile(InStore(ReleaseMarker), oldGameReleaseVersion);
     GameLogger::Info("游戏发布版本更新，写文件表明需要整理持久化目录版本资源");
   } else {
     GameLogger::Info(isNeedToExtract ? "持久化目录中无UrlList文件，不进行游戏发布版本对比，不处理持久化目录中的资源"
@@ -130,7 +131,6 @@ Routine DriverFiles::HandleExtractDriverVerFile() {
   FileUtils::CreateBinFile(InStore(ReleaseMarker), *packaged);
   auto entries = DriverVersionMgr::LoadVersionsInfoFromFile(std::string(ReleaseMarker));
   const auto old = hadLocalList ? DriverVersionMgr::LoadVersionsInfoFromFile(localList) : DriverVersionMgr::Entries();
-  // The list goes first: a file that it no longer names is merely left over if the process ends here.
   std::vector<std::string> outdated;
   for (DriverVersionEntry& entry : entries) {
     const DriverVersionEntry* downloaded = old.Find(entry.filePath);
@@ -149,7 +149,9 @@ Routine DriverFiles::DownloadDriverVersionFile() {
   bool isUpdated = false;
   Retry retry;
   const SimpleDownloader::Finished finished = [&](bool good, const net::TransferRequest& request) {
-    if (!good) {
+    // Networks that ask for a login answer everything with a page of theirs. Taken for the list, that would leave the
+    // start without the files that it needs, for ever.
+    if (!good || request->Data().find(TPHelper::GetTPPath("GameVersion.ab") + ",") == std::string::npos) {
       DriverDownloadStatusUtil::OnDownLoadFailed(retry.Callback(), request, "");
       return;
     }
@@ -177,9 +179,12 @@ Routine DriverFiles::DownloadDriverVersionFile() {
 Routine DriverFiles::UpdateUntilGood(std::string filePath, engine::Callback<void(float)> onProgress) {
   bool isTheFileUpdated = false;
   Retry retry;
-  const engine::Callback<void(const std::string&)> onDownloaded = [&](const std::string&) {
+  const engine::Callback<void(const std::string&)> onDownloaded = [&](const std::string& bytes) {
     DriverDownloadStatusUtil::OnDownLoadSuccess();
     isTheFileUpdated = true;
+    const auto* entry = DriverVersionMgr::Instance().GetServerVersionEntry(filePath);
+    if (entry && int64_t(bytes.size()) != entry->byteSize)
+      GameLogger::Warning("DownloadFile Size Not Consistent ({0}({1}/{2})", filePath, bytes.size(), entry->byteSize);
   };
   const engine::Callback<void()> onFailed = [&] { DriverDownloadStatusUtil::OnDownLoadFailed(retry.Callback(), nullptr, filePath); };
   for (;;) {

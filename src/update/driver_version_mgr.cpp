@@ -125,19 +125,22 @@ int32_t DriverVersionMgr::GetLocalSvnVersion(std::string_view path) const {
 
 bool DriverVersionMgr::IsTheSameVersionWithServer(std::string_view path, std::string_view fileVersion) const {
   const auto* entry = GetServerVersionEntry(path);
-  return entry && entry->version == fileVersion;
+  return entry && DriverVersionEntry::IsTheSameVersion(entry->version, fileVersion);
 }
 
 bool DriverVersionMgr::IsNeedToUpdate(std::string_view path) const {
   const auto* entry = _serverDriverVerDict.Find(path);
-  return entry && !IsTheSameVersion(entry, _localDriverVerDict.Find(path));
+  return entry && IsNeedToUpdateWithServerEntry(path, entry);
+}
+bool DriverVersionMgr::IsNeedToUpdateWithServerEntry(std::string_view path, const DriverVersionEntry* serverEntry) const {
+  return !IsTheSameVersion(serverEntry, _localDriverVerDict.Find(path));
 }
 
 void DriverVersionMgr::CollectNeedToUpdateFiles(std::vector<DriverVersionEntry>& list, int64_t& byteSizeTotal) const {
   list.clear();
   byteSizeTotal = 0;
   for (const auto& entry : _serverDriverVerDict) {
-    if (!IsNeedToUpdate(entry.filePath)) continue;
+    if (!IsNeedToUpdateWithServerEntry(entry.filePath, &entry)) continue;
     list.push_back(entry);
     byteSizeTotal += entry.byteSize;
   }

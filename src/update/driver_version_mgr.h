@@ -25,6 +25,7 @@ struct DriverVersionEntry {
   int32_t svnVersion = 0;
 
   static std::string GenVersion(std::string_view bytes);
+  static bool IsTheSameVersion(std::string_view ver1, std::string_view ver2) { return ver1 == ver2; }
   static std::string DriverVersionEntryToStr(const DriverVersionEntry& entry);
   static std::optional<DriverVersionEntry> StrToDriverVersionEntry(std::string_view line);
 };
@@ -47,8 +48,11 @@ class DriverVersionMgr {
   int32_t GetLocalSvnVersion(std::string_view path) const;
 
   bool IsTheSameVersionWithServer(std::string_view path, std::string_view fileVersion) const;
-  static bool IsTheSameVersion(const DriverVersionEntry* a, const DriverVersionEntry* b) { return a && b && a->version == b->version; }
+  static bool IsTheSameVersion(const DriverVersionEntry* a, const DriverVersionEntry* b) {
+    return a && b && DriverVersionEntry::IsTheSameVersion(a->version, b->version);
+  }
   bool IsNeedToUpdate(std::string_view path) const;
+  bool IsNeedToUpdateWithServerEntry(std::string_view path, const DriverVersionEntry* serverEntry) const;
   void CollectNeedToUpdateFiles(std::vector<DriverVersionEntry>& list, int64_t& byteSizeTotal) const;
   void MarkUpdated(std::string_view path);
   void UpdateLocalVersionFile() const;

@@ -6,6 +6,7 @@
 #include "engine/game_object.h"
 #include "engine/graphics/texture.h"
 #include "engine/web/local_request.h"
+#include "update/asset_bundle_extensions.h"
 
 namespace update {
 
@@ -62,8 +63,7 @@ engine::Routine SimpleLoader::ABMALoad(std::string filePath, OnLoadFinished onLo
   engine::Ref<engine::Object> asset;
   if (!bundle) {
     BaseLogger::Error("ab load not have ab({0})", file);
-  } else if (!bundle->AssetNames().empty()) {
-    const auto main = bundle->LoadAsync(bundle->AssetNames().back());
+  } else if (const auto main = AssetBundleExtensions::GetMainAssetAsync(*bundle)) {
     co_await main;
     asset = main->asset;
   }

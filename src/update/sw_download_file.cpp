@@ -27,11 +27,9 @@ void SWDownloadFile::Join() {
 int64_t SWDownloadFile::Update() {
   if (_isRunning && !_swDownloader) Join();
   const int64_t size = GetDownloadSize();
-  const auto record = _swDownloader ? _swDownloader->RecordAt(_nextRecord++) : std::nullopt;
-  if (!record) {
-    if (_swDownloader) --_nextRecord;
-    return size;
-  }
+  const auto record = _swDownloader ? _swDownloader->RecordAt(_nextRecord) : std::nullopt;
+  if (!record) return size;
+  ++_nextRecord;
   if (!record->IsLast()) {
     GameLogger::Error(record->msg);
   } else if (_wishes->state == 2) {

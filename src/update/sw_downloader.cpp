@@ -142,10 +142,10 @@ bool SWDownloader::MayGoOn() {
 
 int SWDownloader::PauseTime() const {
   std::lock_guard lock(_lock);
-  int shortest = INT_MAX;
+  std::optional<int> shortest;
   for (const Wishes& one : _wishes)
-    if (one->state == 0) shortest = std::min(shortest, int(one->pauseTime));
-  return _wishes.empty() ? 0 : shortest;
+    if (one->state == 0) shortest = std::min<int>(shortest.value_or(INT_MAX), one->pauseTime);
+  return shortest.value_or(0);  // nobody goes on: `MayGoOn` waits
 }
 
 void SWDownloader::Run() {
@@ -172,7 +172,13 @@ SWDownloader::Record SWDownloader::Fetch() {
       StartAnew();
       if (response.status != 200) continue;
     }
-    if (isOpen) return Save(stream);
+    if (isOpen) {
+      const bool isRest = _size > 0;
+      Record end = Save(stream);
+      if (!isRest || end.res != SWDownloadFile::MD5Failed) return end;
+      Add({Log, std::move(end.msg), {}});  // the beginning may have been that of an older version
+      continue;
+    }
     info = DownloaderResponseHelper::Info(response);
     Add({Log, Format("[SWSinDownloader] op StartDownload error({0})({1})\n{2}", stream.Error(), _order.url, ""), {}});
     if (attempt++ == Attempts) return {SWDownloadFile::DownloadFailed, "[SWDownloadFile] inner downloaed failed(code:0)", info};

@@ -171,6 +171,7 @@ void UrlList::ChangeCdn(const std::string& newBaseUrl) {
   }
   Replace(baseUrl, newBaseUrl);
   baseUrl = newBaseUrl;
+  FindServer();
 }
 
 void UrlList::ChangeCdn(std::string newBaseUrl, std::string newConfigFileUrl, std::string newUpdateUrl,
@@ -180,17 +181,25 @@ void UrlList::ChangeCdn(std::string newBaseUrl, std::string newConfigFileUrl, st
   updateUrl = std::move(newUpdateUrl);
   updatePackageUrl = std::move(newUpdatePackageUrl);
   kernelFileUrl = std::move(newKernelFileUrl);
+  FindServer();
+}
+
+void UrlList::FindServer() {
+  _curCdnUseIdx = -1;
+  size_t longest = 0;  // "a.com" is a part of "a.com.cn" too
+  for (size_t i = 0; i < _cdnStrArray.size(); ++i)
+    if (const std::string& server = _cdnStrArray[i]; server.size() > longest && baseUrl.find(server) != baseUrl.npos) {
+      longest = server.size();
+      _curCdnUseIdx = int32_t(i);
+    }
 }
 
 void UrlList::ProcUseBackup() {
   auto servers = Split(useBackup, '|');
-  std::erase(servers, "");
-  if (servers.size() >= 2) {
-    _cdnStrArray = std::move(servers);
-    const auto current = std::ranges::find_if(_cdnStrArray, [&](const auto& server) { return baseUrl.find(server) != baseUrl.npos; });
-    if (current != _cdnStrArray.end()) _curCdnUseIdx = int32_t(current - _cdnStrArray.begin());
-    else if (size_t(_curCdnUseIdx + 1) > _cdnStrArray.size()) _curCdnUseIdx = -1;  // of a longer list
-  }
+  // Nothing leads from https to http: who may not be used is no backup.
+  std::erase_if(servers, [&](const auto& server) { return server.empty() || (IsSecure(baseUrl) && server.starts_with("http://")); });
+  if (servers.size() >= 2) _cdnStrArray = std::move(servers);
+  FindServer();
   if (_curCdnUseIdx < 0) GameLogger::Warning("useBackup format error({0})(can't switch cdn)", useBackup);
   EndBGTask();
   _hasProcUseBackup = true;
@@ -214,7 +223,7 @@ int32_t UrlList::ChangeCdnInner(bool isAutoChange) {
   if (_curCdnUseIdx < 0) return 0;
   int to = NextServer();
   if (switchCdnType == 1) {
-    static std::minstd_rand random{std::random_device()()};
+    std::random_device random;
     to = std::uniform_int_distribution(0, int(_cdnStrArray.size()) - 1)(random);
     if (to == _curCdnUseIdx) to = NextServer();
   } else if (switchCdnType == 2 && !isAutoChange) {
@@ -235,7 +244,8 @@ int32_t UrlList::ChangeCdnInner(bool isAutoChange) {
   }
   if (to == _curCdnUseIdx) return 0;
   Replace(_cdnStrArray[size_t(_curCdnUseIdx)], _cdnStrArray[size_t(to)]);
-  _curCdnUseIdx = to;
+  FindServer();
+  if (_curCdnUseIdx != to) return 0;
   return to == 0 ? 1 : 2;
 }
 

@@ -72,6 +72,7 @@ class UrlList {
   struct Config;
   static std::array<std::string UrlList::*, 5> Addresses();
   void Replace(std::string_view old, std::string_view with);
+  void FindServer();
   int NextServer() const;
   int ServerOf(std::string_view host) const;  // -1 when none of the list has that name
 

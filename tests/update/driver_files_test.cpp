@@ -91,12 +91,11 @@ TEST(DriverFiles, FollowTheServerFromReleaseToRelease) {
   // A new application brings a newer list, an older "a.ab", and no longer knows one file.
   const Files next{{gameList, {"g4", 4}}, {"vesk.jar", {"j4", 4}}, {"a.ab", {"a2", 2}}};
   game.Install("2", next);
-  game.server.Fail("res/" + TPHelper::GetTPPath("DriverVersion.txt"), ContentServer::Always, 500);
+  game.server.Put("res/" + TPHelper::GetTPPath("DriverVersion.txt"), "<html>Please log in to this network</html>");
   bool asked = false;
   ConfirmDialog::Instance().show = [&](const std::string&, const std::string& message, const std::string&, ConfirmDialog::Confirmed onOk, float) {
     EXPECT_EQ(message, "BasicConfigDownloadFailedInfo(536)");
     EXPECT_EQ(game.Stored("a.ab") + game.Stored(gameList), "aaa3none") << "only what is newer than the package stays";
-    game.server.Mend("res/" + TPHelper::GetTPPath("DriverVersion.txt"));
     game.Offer({{gameList, {"g4", 4}}, {"vesk.jar", {"j4", 4}}, {"a.ab", {"aaa3", 3}}});
     asked = true;
     onOk();

@@ -75,6 +75,7 @@ TEST_F(FileDownloads, GoOnWhereTheyBrokeOff) {
       {bytes.substr(0, 40'000), true, "bytes=40000-"},
       {bytes, false, nullptr},                    // all there: no request
       {bytes + "longer", false, "bytes=60006-"},  // no beginning of this file
+      {std::string(40'000, 'x'), false, "bytes=40000-"},  // that of an older version
   };
   for (const auto& [left, isIgnored, range] : cases) {
     Leave(left);
@@ -135,6 +136,16 @@ TEST_F(FileDownloads, PauseAndStopAsAsked) {
   Download other(*this, md5);  // who pauses doesn't hold up the others
   Finish(other);
   EXPECT_TRUE(game.UntilReal([&] { paused.file.Update(); return !paused.results.empty(); }));
+
+  // A pause that comes while bytes are awaited.
+  server.Stall("a", 1, 20'000);
+  Download late(*this, md5);
+  ASSERT_TRUE(game.UntilReal([&] { return late.file.Update() == 20'000; }));
+  late.file.SetPauseState(1);
+  server.Release();
+  ASSERT_TRUE(game.UntilReal([&] { return late.file.Update() > 20'000; }));
+  late.file.SetPauseState(0);
+  Finish(late);
 
   std::filesystem::remove(file);
   server.Stall("a", 1, 20'000);

@@ -40,6 +40,18 @@ TEST(UrlList, GoesRoundTheBackupServers) {
   EXPECT_EQ(UMainHelper::SwitchCdn(), 0);
   EXPECT_EQ(UMainHelper::SwitchCdn(), 1) << "the first one again";
   EXPECT_EQ(urls.baseUrl, "http://a.com/x");
+
+  urls.ChangeCdn("http://c.com/x");
+  EXPECT_EQ(urls.SwitchCdnState(), 1) << "wherever another hand has put it";
+  EXPECT_EQ(urls.updateUrl, "http://a.com/x/{0}");
+  urls.useBackup = "a.com|a.com.cn";
+  urls.ProcUseBackup();
+  EXPECT_EQ(urls.SwitchCdnState(), 2);
+  EXPECT_EQ(urls.SwitchCdnState(), 1);
+  EXPECT_EQ(urls.updateUrl, "http://a.com/x/{0}");
+  urls.useBackup = "d.com|e.com";
+  urls.ProcUseBackup();
+  EXPECT_EQ(urls.SwitchCdnState(), 0) << "not on any of them";
 }
 
 TEST(UrlList, FollowsTheServerConfiguration) {
@@ -69,9 +81,10 @@ TEST(UrlList, NeverLeavesASecureServerForAnother) {
   urls.baseUrl = urls.updateUrl = "https://a.com/x";
   urls.LoadConfig("baseUrl http://b.com\nuseBackup https://a.com|http://b.com\n");
   EXPECT_EQ(urls.baseUrl, "https://a.com/x");
-  urls.SwitchCdnState();
-  EXPECT_EQ(urls.baseUrl, "https://a.com/x");
-  EXPECT_EQ(urls.updateUrl, "https://a.com/x");
+  EXPECT_EQ(urls.SwitchCdnState(), 0);
+  urls.LoadConfig("useBackup https://a.com|http://b.com|https://c.com\n");
+  EXPECT_EQ(urls.SwitchCdnState(), 2);
+  EXPECT_EQ(urls.updateUrl, "https://c.com/x");
 }
 
 TEST(UrlList, TakesAnyServerOrTheFastest) {

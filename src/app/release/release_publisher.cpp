@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <utility>
 
 #include "core/files/md5_hash.h"
 #include "engine/asset_bundle.h"
@@ -99,10 +100,10 @@ std::string Addresses(const ReleaseOptions& options, int build) {
     json.String(value.data(), rapidjson::SizeType(value.size()));
   };
   member("baseUrl", options.baseUrl);
-  member("configFileUrl", options.baseUrl + "/config.txt?v={0}");
+  member("configFileUrl", options.baseUrl + "/config.txt");
   member("updateUrl", options.baseUrl + "/{1}/res");
   member("updatePackageUrl", options.baseUrl + "/{1}/pkg");
-  member("kernelFileUrl", options.baseUrl + "/kernel.json?v={0}");
+  member("kernelFileUrl", options.baseUrl + "/kernel.json");
   member("gameReleaseVersion", options.version + "." + std::to_string(build));
   std::string servers = options.baseUrl.substr(options.baseUrl.find("//") + 2);
   for (const std::string& backup : options.backups) servers += "|" + backup;
@@ -138,6 +139,7 @@ ReleaseSummary PublishRelease(const fs::path& content, const fs::path& folder, c
     if (path.find(',') != path.npos || !engine::IsSafeRelativePath(path)) throw ReleaseError(path + ": no name for a resource");
     const bool isBoot = IsBootFile(path);
     const std::string bytes = Read(content / path), digest = core::MD5Hash::Get(bytes);
+    if (!std::in_range<int32_t>(bytes.size())) throw ReleaseError(path + " is too large");
     const GameResVerEntry* old = (isBoot ? oldBoot : oldGame).resources.Find(path);
     const bool isSame = old && old->IsTheSameVersion(digest);
     const GameResVerEntry entry(path, digest, int32_t(bytes.size()), isSame ? old->svnVersion : next);

@@ -1,6 +1,7 @@
 #include "app/bindings.h"
 
 #include "core/script/bindings.h"
+#include "physics_game/bindings.h"
 #include "platform_sdk/bindings.h"
 #include "resources/bindings.h"
 #include "ui/bindings.h"
@@ -9,6 +10,7 @@ namespace app {
 
 void RegisterComponents() {
   core::RegisterComponents();
+  physics_game::RegisterComponents();
   platform_sdk::RegisterComponents();
   resources::RegisterComponents();
   ui::RegisterComponents();

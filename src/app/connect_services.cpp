@@ -7,6 +7,7 @@
 #include "net/apm_system.h"
 #include "net/bindings.h"
 #include "net/http_request.h"
+#include "physics_game/bindings.h"
 #include "platform_sdk/bindings.h"
 #include "platform_sdk/host/native_proxy.h"
 #include "resources/bindings.h"
@@ -29,6 +30,7 @@ void ConnectServices() {
     resources::BindResources(registry);
     terrain::BindTerrain(registry);
     ui::BindUi(registry);
+    physics_game::BindPhysicsGame(registry);
     BindApp(registry);
   };
   core::LuaLoader::source() = [](const std::string& name) { return LuaFileManager::Instance().GetLuaBytes(name); };

@@ -35,6 +35,23 @@ inline constexpr const char* NetMsgCallFunc = "Halvent.HalventEngine.Base.NetMsg
 inline constexpr const char* NetStatusCallFunc = "Halvent.HalventEngine.Base.NetStatusCallFunc";
 inline constexpr const char* ErrorCloseCallFunc = "Halvent.HalventEngine.Base.ErrorCloseCallFunc";
 
+// Physics of the game: global names
+inline constexpr const char* Box2DManager = "Box2DManager";
+inline constexpr const char* Box2DRayCastUtils = "Box2DRayCastUtils";
+inline constexpr const char* NormalCollisionInfo = "NormalCollisionInfo";
+inline constexpr const char* BulletCollisionInfo = "BulletCollisionInfo";
+inline constexpr const char* Box2DBody = "Box2DBody";
+inline constexpr const char* Box2DBodyBullet = "Box2DBodyBullet";
+inline constexpr const char* Box2DBodyObstacle = "Box2DBodyObstacle";
+inline constexpr const char* Box2DBodyBalloon = "Box2DBodyBalloon";
+inline constexpr const char* Box2DCustomData = "Box2DCustomData";
+inline constexpr const char* Box2DRenderer = "Box2DRenderer";
+inline constexpr const char* FixturePoints = "FixturePoints";
+inline constexpr const char* FixtureShapeType = "FixtureShapeType";
+inline constexpr const char* CollisionCategory = "CollisionCategory";
+inline constexpr const char* OBJ_TYPE = "OBJ_TYPE";
+inline constexpr const char* TargetFixRotation = "TargetFixRotation";
+
 // The engine
 inline constexpr const char* GameObject = "Engine.GameObject";
 inline constexpr const char* Transform = "Engine.Transform";

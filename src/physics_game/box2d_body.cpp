@@ -1,0 +1,253 @@
+#include "physics_game/box2d_body.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "core/event_dispatcher.h"
+#include "core/format.h"
+#include "engine/console.h"
+#include "engine/game_object.h"
+#include "physics_game/box2d_body_bullet.h"
+#include "physics_game/box2d_manager.h"
+
+namespace physics_game {
+
+using core::EventDispatcher;
+using engine::Console;
+using engine::Quaternion;
+using engine::Vector3;
+using physics::BodyType;
+
+namespace {
+// A change of place or angle that counts as a move.
+constexpr FP PositionThreshold = FP(0.01f), AngleThreshold = FP(0.01f);
+
+constexpr float SyncPositionThreshold = 0.001f, SyncAngleThreshold = 0.0572957843542099f;  // degrees
+constexpr float SyncLargeDistance = 1, SyncLargeAngle = 30;  // beyond these the object jumps
+constexpr float SyncLerpFactor = 0.3f;
+
+// The shorter way round, in degrees.
+float DeltaAngle(float from, float to) {
+  const float delta = to - from;
+  const float wrapped = std::clamp(delta - std::floor(delta / 360) * 360, 0.0f, 360.0f);
+  return wrapped > 180 ? wrapped - 360 : wrapped;
+}
+}  // namespace
+
+// An object that never was active goes without its last hook.
+Box2DBody::~Box2DBody() {
+  if (body && body->World()) Box2DManager::Instance().DestroyCoreBody(body);
+  for (const auto& part : bodies)
+    if (part->World()) Box2DManager::Instance().DestroyCoreBody(part);
+}
+
+void Box2DBody::Step(FP) { DetectTransformChanges(); }
+
+void Box2DBody::DestroySelf() {
+  if (body) {
+    body->SetIsAwake(false);
+    body->GravityScale = FP::Zero;
+  }
+  StartRoutine(DelayToDestroy());
+}
+
+engine::Routine Box2DBody::DelayToDestroy() {
+  co_await engine::Seconds{1};
+  engine::GameObject::Destroy(&Owner());
+}
+
+void Box2DBody::DestroyBody() {
+  Box2DManager& manager = Box2DManager::Instance();
+  if (const auto dying = body) {
+    // Contacts that end here still find this component.
+    manager.DestroyCoreBody(dying);
+    manager.UnregistCoreBody(dying.get());
+    body = nullptr;
+  }
+  DestroyBodies();
+  manager.StopWaiting(*this);
+  manager.UnregisterBody(this);
+}
+
+void Box2DBody::DestroyBodies() {
+  Box2DManager& manager = Box2DManager::Instance();
+  while (!bodies.empty()) {
+    const auto dying = std::move(bodies.back());
+    bodies.pop_back();
+    manager.DestroyCoreBody(dying);
+    manager.UnregistCoreBody(dying.get());
+  }
+}
+
+std::int32_t Box2DBody::DestoryOneBodyFromBodies(const physics::Body* part) {
+  const auto found = std::ranges::find(bodies, part, &std::shared_ptr<physics::Body>::get);
+  if (found == bodies.end()) return -1;
+  const auto index = std::int32_t(found - bodies.begin());
+  const auto dying = std::move(*found);
+  bodies.erase(found);
+  Box2DManager::Instance().UnregistCoreBody(part);
+  Box2DManager::Instance().DestroyCoreBody(dying);
+  return index;
+}
+
+void Box2DBody::UpdateAllBodyByWaiting(bool isWaiting) {
+  if (body) body->SetIsWaiting(isWaiting);
+  for (const auto& part : bodies) part->SetIsWaiting(isWaiting);
+}
+
+float Box2DBody::GetAngle() const { return body ? (body->GetAngle(true) * RadiansToDegrees).AsFloat() : 0; }
+
+void Box2DBody::SetAngle(float degrees) {
+  if (body) body->SetTransform(body->GetPosition(), FP::FormatAngle(FP(degrees)) * DegreesToRadians);
+}
+
+engine::Vector2 Box2DBody::GetBodyPositionEx() const {
+  if (body) return ToVector2(body->GetPosition());
+  if (!bodies.empty()) return ToVector2(bodies.front()->GetPosition());
+  const Vector3 position = GetTransform().Position();
+  return {position.x, position.y};
+}
+
+FP Box2DBody::NormalizeAngle(FP radians) {
+  constexpr FP turn = FP::Pi * 2;
+  if (radians < FP::Zero) return radians + turn;
+  return radians >= turn ? radians - turn : radians;
+}
+
+bool Box2DBody::MovePosition(float valX, float valY, bool ignoreCCD, bool) {
+  if (!body || !body->World() || body->World()->IsLocked()) return false;
+  const FVector2 start = body->GetPosition();
+  FVector2 target{FP(valX), FP(valY)};
+  if (isBullet && !ignoreCCD && GetKind() == Kind::Bullet) {
+    const FVector2 delta = target - start;
+    const FP distance = delta.Length();
+    if (distance > static_cast<const Box2DBodyBullet*>(this)->ccdMinDistance) {
+      const CCDResult hit = PerformContinuousCollisionDetection(start, target);
+      if (hit.hasCollision)
+        target = start + delta.normalized() * FP::Max(FP::Zero, hit.fraction * distance - PositionThreshold);
+    }
+  }
+  const FVector2 moved = FVector2::Abs(target - start);
+  if (moved.X < PositionThreshold && moved.Y < PositionThreshold) return false;
+  body->SetTransform(target, body->GetAngle());
+  ResetSyncCache();
+  body->SetIsAwake(true);
+  return true;
+}
+
+void Box2DBody::ResetSyncCache() {
+  _hasInitializedCache = isPosChanging = false;
+  _lastPhysicsPosition = {};
+  _lastPhysicsAngle = {};
+}
+
+void Box2DBody::DetectTransformChanges() {
+  if (!body || !body->IsEnabled() || body->BodyType() == BodyType::StaticBody) return;
+  const FVector2 position = body->GetPosition();
+  const FP angle = NormalizeAngle(body->GetAngle());
+  if (!std::exchange(_hasInitializedCache, true)) {
+    _lastPhysicsPosition = position;
+    _lastPhysicsAngle = angle;
+    return;
+  }
+  const FVector2 moved = FVector2::Abs(position - _lastPhysicsPosition);
+  const bool hasMoved = moved.X > PositionThreshold || moved.Y > PositionThreshold;
+  const bool hasTurned = FP::Abs(angle - _lastPhysicsAngle) > AngleThreshold;
+  // What stayed below its threshold is kept, so that a slow drift adds up.
+  if (hasMoved) _lastPhysicsPosition = position;
+  if (hasTurned) _lastPhysicsAngle = angle;
+  if (hasMoved || hasTurned) {
+    isPosChanging = true;
+    OnPosChanging(position, angle);
+  } else if (std::exchange(isPosChanging, false)) {
+    OnPosChanged(position, angle);
+  }
+}
+
+void Box2DBody::OnPosChanging(FVector2 curPosition, FP) {
+  if (isListenPosChange) EventDispatcher::TriggerLuaEvent("SceneObjPosChange", objID, ToVector2(curPosition));
+}
+
+void Box2DBody::OnPosChanged(FVector2, FP) {
+  if (isListenPosChange) EventDispatcher::TriggerLuaEvent("SceneObjPosChangeEnd", objID);
+}
+
+void Box2DBody::SyncTransform() {
+  // A cleared world leaves the object where it is.
+  if (!body || !body->World()) return;
+  if (bodyType == BodyType::StaticBody && body->BodyType() == BodyType::StaticBody) return;
+  engine::Transform& transform = GetTransform();
+  const Vector3 position = transform.Position();
+  const engine::Vector2 place = ToVector2(body->GetPosition());
+  const Vector3 target{place.x, place.y, position.z}, way = target - position;
+  const float distance = way.Length();
+  if (distance > SyncPositionThreshold)
+    transform.SetPosition(distance > SyncLargeDistance ? target : position + way * SyncLerpFactor);
+  if (objType == OBJ_TYPE::Bullet) return;
+
+  const float angle = transform.EulerAngles().z;
+  const float turn = DeltaAngle(angle, NormalizeAngle(body->GetAngle()).AsFloat() * 57.29578f);
+  if (std::abs(turn) > SyncAngleThreshold)
+    transform.SetRotation(
+        Quaternion::AngleAxis(angle + turn * (std::abs(turn) > SyncLargeAngle ? 1 : SyncLerpFactor), {0, 0, 1}));
+}
+
+void Box2DBody::SetBodyGravityScale(float scale) {
+  gravityScale = FP(scale);
+  if (body) body->GravityScale = gravityScale;
+  for (const auto& part : bodies) part->GravityScale = gravityScale;
+}
+
+void Box2DBody::SetIsSimulated(bool value) {
+  if (const auto held = body) held->SetIsEnabled(value);
+  for (const auto& part : std::vector(bodies)) part->SetIsEnabled(value);  // contacts that end call scripts
+}
+
+void Box2DBody::ApplyLinearImpulse(float ix, float iy, float px, float py, bool wake) {
+  if (body) body->ApplyLinearImpulse({FP(ix), FP(iy)}, {FP(px), FP(py)}, wake);
+}
+void Box2DBody::ApplyAngularImpulse(float impulse, bool wake) {
+  if (body) body->ApplyAngularImpulse(FP(impulse), wake);
+}
+void Box2DBody::ApplyLinearImpulseToCenter(float ix, float iy, bool wake) {
+  if (body) body->ApplyLinearImpulseToCenter({FP(ix), FP(iy)}, wake);
+}
+void Box2DBody::ApplyForce(float fx, float fy, float px, float py, bool wake) {
+  if (body) body->ApplyForce({FP(fx), FP(fy)}, {FP(px), FP(py)}, wake);
+}
+void Box2DBody::ApplyForceToCenter(float fx, float fy, bool wake) {
+  if (body) body->ApplyForceToCenter({FP(fx), FP(fy)}, wake);
+}
+void Box2DBody::ApplyForceToCenter(float torque, bool wake) {
+  if (body) body->ApplyTorque(FP(torque), wake);
+}
+
+void Box2DBody::SetHp(float value) {
+  const FP next(value);
+  if (FP::Abs(hp - next) < FP(0.0001f)) return;
+  hp = next;
+  const bool isZero = hp <= FP::Zero;
+  OnHpChanged(isZero);
+  if (isZero) OnHpZero();
+}
+
+void Box2DBody::DecHp(FP val) {
+  if (hp <= FP::Zero) return;
+  if (val == FP::Zero)
+    return Console::Warning(core::Format("扣血 DecHp: {0} {1} {2} ", Name(), hp.AsFloat(), val.AsFloat()));
+  hp -= FP::Abs(val);
+  const bool isZero = hp <= FP::Zero;
+  OnHpChanged(isZero);
+  if (isZero) OnHpZero();
+}
+
+void Box2DBody::OnHpChanged(bool isZero) {
+  if (isListenHpChange) EventDispatcher::TriggerLuaEvent("SceneBodyHpChanged", objID, isZero);
+}
+
+void Box2DBody::OnHpZero() {
+  if (isListenHpChange) EventDispatcher::TriggerLuaEvent("SceneBodyHpZero", objID);
+}
+
+}  // namespace physics_game

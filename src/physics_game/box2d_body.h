@@ -1,0 +1,253 @@
+// Gives a scene object its presence in the physics world. Scripts configure the component, then register it with
+// `Box2DManager`, which builds its core body from the settings and the object's place; from then on the object follows
+// the body, and the scripts hear of moves, hits and hit points. The kinds of bodies (bullets, obstacles, chains ...)
+// override the virtual operations; a kind that overrides an engine hook calls this class's own.
+//
+// Anything may happen inside an event: the object may be destroyed, the world cleared. While the world steps, nothing in
+// it can be made or moved: such calls answer false.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/component.h"
+#include "engine/routine.h"
+#include "physics/world.h"
+#include "physics_game/fixture_points.h"
+
+namespace physics_game {
+
+enum class OBJ_TYPE : std::int32_t {
+  Land = 0,
+  Role = 1,
+  Monster = 2,
+  Robot = 3,
+  Placement = 4,
+  Pet = 5,
+  Partner = 6,
+  Bullet = 10,
+  Obstacle = 20,
+  Wind = 21,
+  Volcano = 22,
+  Chain = 23,
+  Mechanism = 24,
+  Trap = 25,
+  Custon1 = 50,
+  Custon2,
+  Custon3,
+  Custon4,
+  Custon5,
+  Custon6,
+  Custon7,
+  Custon8,
+  Custon9,
+  Custon10,
+  Custon11,
+  Custon12,
+  Custon13,
+  Custon14,
+  Custon15,
+};
+
+// The facts of a contact, seen from its fixtures A and B, whoever asks.
+struct Box2DCollisionInfo {
+  FP normalImpulse, tangentImpulse, totalImpulse;
+  FVector2 contactPoint, normal;  // the normal points from A to B
+  FVector2 velocityA, velocityB, relativeVelocity;
+  FP angularVelocityA, angularVelocityB;
+};
+
+struct CCDResult {
+  bool hasCollision = false;
+  FP fraction;
+  FVector2 hitPoint, hitNormal;
+  std::shared_ptr<physics::Body> hitBody;
+};
+
+// A shape needs an owner until the fixture has cloned it.
+struct ConfiguredFixtureDef : physics::FixtureDef {
+  std::unique_ptr<physics::Shape> ownShape;
+};
+
+class Box2DBody : public engine::Component {
+ public:
+  static void Fields(auto& f) {
+    f("fixtures", &Box2DBody::fixtures);
+    f("objID", &Box2DBody::objID);
+    f("configID", &Box2DBody::configID);
+    f("objType", &Box2DBody::objType);
+    f("hp", &Box2DBody::hp);
+    f("keFactor", &Box2DBody::keFactor);
+    f("keDamage", &Box2DBody::keDamage);
+    f("bodyType", &Box2DBody::bodyType);
+    f("mass", &Box2DBody::mass);
+    f("linearDrag", &Box2DBody::linearDrag);
+    f("angularDrag", &Box2DBody::angularDrag);
+    f("fixedRotation", &Box2DBody::fixedRotation);
+    f("gravityScale", &Box2DBody::gravityScale);
+    f("isBullet", &Box2DBody::isBullet);
+    f("isListenPosChange", &Box2DBody::isListenPosChange);
+    f("isListenHpChange", &Box2DBody::isListenHpChange);
+    f("luaCollisionEnterFlag", &Box2DBody::luaCollisionEnterFlag);
+    f("luaCollisionExitFlag", &Box2DBody::luaCollisionExitFlag);
+    f("ignoreDefaultCollisionHP", &Box2DBody::ignoreDefaultCollisionHP);
+    f("ignoreDefaultBoomHP", &Box2DBody::ignoreDefaultBoomHP);
+  }
+
+  // What others treat differently whatever the object's type says.
+  enum class Kind { Plain, Bullet, FreeFly, Balloon };
+  virtual Kind GetKind() const { return Kind::Plain; }
+
+  ~Box2DBody() override;
+
+  FixtureList fixtures;
+  std::int32_t objID = 0;  // units count up from 1, obstacles and other things down from -1
+  std::int32_t configID = 0;
+  OBJ_TYPE objType = OBJ_TYPE::Obstacle;
+  FP hp;
+  FP keFactor;  // damage for each unit of impact speed
+  FP keDamage;  // added to every impact
+  physics::BodyType bodyType = physics::BodyType::StaticBody;
+  FP mass = 1;  // counts when no fixture has a density
+  FP linearDrag, angularDrag = FP(0.05f);
+  bool fixedRotation = false;
+  FP gravityScale = 1;
+  bool isBullet = false;
+  bool isListenPosChange = false, isListenHpChange = false;
+  bool luaCollisionEnterFlag = false, luaCollisionExitFlag = false;
+  bool ignoreDefaultCollisionHP = false, ignoreDefaultBoomHP = false;
+  bool isPosChanging = false;
+
+  // Life
+  void OnFrame() override { SyncTransform(); }
+  void OnDestroy() override { DestroyBody(); }
+  // Called after each step of the world.
+  virtual void Step(FP stepTime);
+  // The object goes a second later.
+  virtual void DestroySelf();
+  virtual void DestroyBody();
+
+  // For bodies that need another one before they are complete: `TryPrepareWaiting` is called when it may have come, and
+  // answers whether nothing is missing any more.
+  virtual bool CheckWaiting() const { return false; }
+  virtual bool TryPrepareWaiting() { return true; }
+  void UpdateAllBodyByWaiting(bool isWaiting);
+
+  // Construction; what these throw has been logged.
+  virtual void InitializeBody(physics::World& world);
+  virtual void CreateBody(physics::World& world);
+  virtual void CreateFixture(physics::World& world);
+  bool CreateFixturesFromConfig();
+  ConfiguredFixtureDef CreateOneFixureDef(const FixturePoints& config) const;
+  std::unique_ptr<physics::Shape> CreateShapeFromConfig(const FixturePoints& config) const;
+  // To be called after every change of the core body's type or fixed rotation too, which reset its mass.
+  void RecalculateMass();
+  void SetMass(float value);
+  void OnlySetMassValue(float value) { mass = FP(value); }
+  bool ReplaceFixtures(const std::shared_ptr<FixturePoints>& config);
+  bool ReplaceFixtures(const FixtureList& configs);
+  void DestroyAllFixtures();
+  // Always from the fixtures that the body had before its first scaling.
+  bool ScaleFixtures(float scale);
+  bool ScaleFixturesAndSetMass(float scale, float newMass);
+  bool ResetFixtureScale();
+  static FixtureList DeepCopyFixtures(const FixtureList& configs);
+
+  // The core body, and the parts of kinds that consist of several
+  const std::shared_ptr<physics::Body>& GetBody() const { return body; }
+  const std::vector<std::shared_ptr<physics::Body>>& GetBodies() const { return bodies; }
+  void DestroyBodies();
+  // The place it had among the bodies, or -1. It raises no exit events.
+  std::int32_t DestoryOneBodyFromBodies(const physics::Body* part);
+  std::int32_t GetConfigID() const { return configID; }
+  FixturePoints* GetFixturePoints(std::int32_t index = 0) const;
+
+  // Place and speed
+  float GetAngle() const;  // degrees
+  void SetAngle(float degrees);
+  engine::Vector2 GetBodyPositionEx() const;
+  FVector2 GetWorldCenterOfMass() const { return body ? body->GetWorldCenter() : FVector2(); }
+  static FP NormalizeAngle(FP radians);
+  // False when nothing moved.
+  virtual bool MovePosition(float valX, float valY, bool ignoreCCD, bool asMove);
+  void SyncTransform();
+  void ResetSyncCache();
+  void DetectTransformChanges();
+  virtual void OnPosChanging(FVector2 curPosition, FP curAngle);
+  virtual void OnPosChanged(FVector2 curPosition, FP curAngle);
+  void SetBodyGravityScale(float scale);
+  void SetIsSimulated(bool value);
+  void ApplyLinearImpulse(float ix, float iy, float px, float py, bool wake);
+  void ApplyAngularImpulse(float impulse, bool wake);
+  void ApplyLinearImpulseToCenter(float ix, float iy, bool wake);
+  void ApplyForce(float fx, float fy, float px, float py, bool wake);
+  void ApplyForceToCenter(float fx, float fy, bool wake);
+  void ApplyForceToCenter(float torque, bool wake);
+
+  // Hit points
+  float GetHp() const { return hp.AsFloat(); }
+  virtual void SetHp(float value);
+  virtual void DecHp(FP val);  // whatever its sign
+  virtual void OnHpChanged(bool isZero);
+  virtual void OnHpZero();
+  void SetKeFactor(float value) { keFactor = FP(value); }
+  float GetKefactor() const { return keFactor.AsFloat(); }
+
+  // Whom the body touches
+  void SetCollisionCategory(CollisionCategory category);
+  void SetCollisionMask(const std::vector<CollisionCategory>& masks);
+  void SetCollisionMask(std::int32_t maskValue);
+  std::int32_t GetCollisionMask() const;
+  void SetCollisionEnable(bool enabled);
+  void SetOneCollisionEnable(physics::Body* part, bool enabled);
+
+  // Contacts, called inside the world's step; `other` is null for a body without a component.
+  void OnBox2DCollisionEnter(Box2DBody* other, physics::Contact& contact);
+  void OnBox2DCollisionExit(Box2DBody* other, physics::Contact& contact);
+  virtual void OnBox2DCollisionStay(Box2DBody* /*other*/, physics::Contact&) {}
+  virtual void OnBox2DCollisionImpulse(Box2DBody* /*other*/, physics::Contact&, const physics::ContactImpulse&) {}
+  virtual void HandleCollisionEnter(Box2DBody* other, physics::Contact& contact, const Box2DCollisionInfo& info);
+  virtual void HandleCollisionExit(Box2DBody* /*other*/, physics::Contact&) {}
+  static Box2DCollisionInfo GetCollisionInfo(const physics::Contact& contact);
+  static void DealHPBetweenObstacle(Box2DBody& a, Box2DBody& b, const Box2DCollisionInfo& info);
+  virtual FP CalCurKE() const;
+
+  // Probes; lengths and coordinates are thousandths. They see any fixture of the categories but the body's own.
+  bool DetectObstacleAhead(std::int32_t direction, std::int32_t distance) const;  // direction 2 looks back
+  bool RayCastDetectObstacle(std::int32_t startX, std::int32_t startY, std::int32_t endX, std::int32_t endY,
+                             std::int32_t mask) const;
+  bool RayCastFromCenter(std::int32_t directionX, std::int32_t directionY, std::int32_t distance, std::int32_t mask) const;
+  bool HasGroundSupport(std::int32_t distance, std::int32_t mask) const;
+  // What a fast move from start to end would hit first.
+  CCDResult PerformContinuousCollisionDetection(FVector2 start, FVector2 end) const;
+
+  // A new round of a fight begins.
+  virtual void ResetRoundDistance() {}
+
+ protected:
+  std::shared_ptr<physics::Body> body;
+  std::vector<std::shared_ptr<physics::Body>> bodies;
+
+ private:
+  friend class Box2DManager;
+
+  engine::Routine DelayToDestroy();
+  bool Probe(FVector2 from, FVector2 to, std::uint16_t mask) const;
+  void ChangeFilters(const auto& change);
+  // Logs the failure of a construction step and passes it on.
+  template <class Build>
+  void Construct(std::string_view text, const Build& build) const;
+  void LogError(std::string_view operation, std::string_view text) const;
+
+  FixtureList _originalFixtures;  // from before the first scaling; empty when nothing is scaled
+  bool hasNonZeroDensity = false;
+  bool _hasInitializedCache = false;
+  FVector2 _lastPhysicsPosition;
+  FP _lastPhysicsAngle;
+};
+
+}  // namespace physics_game

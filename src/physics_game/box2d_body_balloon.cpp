@@ -1,0 +1,135 @@
+#include "physics_game/box2d_body_balloon.h"
+
+#include <utility>
+
+#include "core/event_dispatcher.h"
+#include "core/format.h"
+#include "engine/console.h"
+#include "engine/game_object.h"
+#include "physics/weld_joint.h"
+#include "physics_game/box2d_manager.h"
+
+namespace physics_game {
+
+using engine::Console;
+
+void Box2DBodyBalloon::OnCreate() {
+  Box2DBodyObstacle::OnCreate();
+  if (jointTargetID != 0) Box2DManager::Instance().AddWaiting(*this, jointTargetID);
+}
+
+void Box2DBodyBalloon::InitializeBody(physics::World& world) {
+  // An earlier tie went with the earlier body.
+  joint = nullptr;
+  jointTarget = nullptr;
+  waitDestroyJoint = false;
+  Box2DBodyObstacle::InitializeBody(world);
+}
+
+void Box2DBodyBalloon::OnDestroy() {
+  // No step will come any more.
+  if (RemoveJoint()) TryRawRemoveJoint();
+  Box2DBodyObstacle::OnDestroy();
+}
+
+void Box2DBodyBalloon::DestroySelf() {
+  RemoveJoint();
+  Box2DBodyObstacle::DestroySelf();
+}
+
+void Box2DBodyBalloon::Die() {
+  RemoveJoint();
+  Box2DBodyObstacle::Die();
+}
+
+bool Box2DBodyBalloon::RemoveJoint() {
+  if (joint) waitDestroyJoint = true;
+  return joint != nullptr;
+}
+
+void Box2DBodyBalloon::SetJointTarget(std::int32_t targetID, engine::Vector2, TargetFixRotation fixedRotation) {
+  RemoveJoint();
+  Box2DManager& manager = Box2DManager::Instance();
+  manager.RemoveWaiting(*this, jointTargetID);
+  jointTargetID = targetID;
+  jointTargetFixRotation = fixedRotation;
+  if (targetID != 0) TryPrepareWaiting();
+  UpdateAllBodyByWaiting(manager.IsBodyWaiting(*this));
+}
+
+bool Box2DBodyBalloon::TryPrepareWaiting() {
+  if (CreateJoint()) return true;
+  if (jointTargetID != 0) Box2DManager::Instance().AddWaiting(*this, jointTargetID);
+  return false;
+}
+
+bool Box2DBodyBalloon::CreateJoint() {
+  if (joint) {
+    Console::Error(core::Format("已经有连接单位了，请先移除{0}", joint->BodyB->ID));
+    return true;
+  }
+  Box2DManager& manager = Box2DManager::Instance();
+  Box2DBody* const target = jointTargetID != 0 ? manager.GetBodyComponentByID(jointTargetID) : nullptr;
+  if (!target || !target->GetBody() || !body) return false;
+  if (!body->World()) {
+    Console::Warning("无法创建关节：物理世界为空");
+    return false;
+  }
+  physics::WeldJointDef def;
+  def.JointType = jointType;
+  def.Initialize(*body, *target->GetBody(), jointSelfAnchor + ToFVector2(GetTransform().Position()));
+  def.Stiffness = jointStiffness;
+  def.Damping = jointDamping;
+  joint = body->World()->CreateJoint(def);
+  if (!joint) return false;  // the world steps
+  jointTarget = target;
+  targetInitFixRotation = target->fixedRotation;
+  if (jointTargetFixRotation != TargetFixRotation::NOT_CHANGE)
+    FixTargetRotation(jointTargetFixRotation == TargetFixRotation::FIX_ROTATION);
+  manager.RemoveWaiting(*this, jointTargetID);
+  return true;
+}
+
+void Box2DBodyBalloon::FixTargetRotation(bool fixed) {
+  jointTarget->fixedRotation = fixed;
+  if (!jointTarget->GetBody()) return;
+  jointTarget->GetBody()->SetIsFixedRotation(fixed);
+  jointTarget->RecalculateMass();
+}
+
+void Box2DBodyBalloon::TryRawRemoveJoint() {
+  if (!std::exchange(waitDestroyJoint, false)) return;
+  const auto tie = std::exchange(joint, nullptr);
+  if (tie && body && body->World()) body->World()->DestroyJoint(tie.get());
+  if (jointTarget) {
+    FixTargetRotation(targetInitFixRotation);
+    if (const auto lifted = jointTarget->GetBody()) {
+      lifted->SetIsEnabled(true);
+      lifted->SetIsAwake(true);
+    }
+  }
+  Box2DManager::Instance().RemoveWaiting(*this, jointTargetID);
+  jointTarget = nullptr;
+  jointTargetID = 0;
+}
+
+void Box2DBodyBalloon::Step(FP stepTime) {
+  TryRawRemoveJoint();
+  // A target that was named inside a step couldn't be tied there.
+  if (CheckWaiting() && CreateJoint()) UpdateAllBodyByWaiting(Box2DManager::Instance().IsBodyWaiting(*this));
+  UpdateBalloonPhysics();
+  Box2DBodyObstacle::Step(stepTime);
+  if (body && body->IsAwake() && body->IsEnabled() && maxY < FP(99999) && body->GetWorldCenter().Y >= maxY)
+    core::EventDispatcher::TriggerLuaEvent("SceneBalloonOverTop", engine::Ref<Box2DBody>(this));
+}
+
+void Box2DBodyBalloon::UpdateBalloonPhysics() {
+  if (!body || !body->IsEnabled() || !buoyancyEnabled || body->IsWaiting()) return;
+  if (Box2DManager::Instance().IsBodyWaiting(*this)) return;
+  const FVector2 lift{0, buoyancy};
+  body->ApplyForce(lift, body->GetWorldCenter(), false);
+  const auto lifted = jointTarget ? jointTarget->GetBody() : nullptr;
+  if (lifted && lifted->IsEnabled()) lifted->ApplyForce(lift, lifted->GetWorldCenter(), false);
+}
+
+}  // namespace physics_game

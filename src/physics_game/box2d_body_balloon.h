@@ -1,0 +1,67 @@
+// A balloon rises by itself and can lift another body to which it is tied. It hangs still until that body exists.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "physics/joint.h"
+#include "physics_game/box2d_body_obstacle.h"
+
+namespace physics_game {
+
+// What the tie does to the target's fixed rotation.
+enum class TargetFixRotation : std::int32_t { NOT_CHANGE = 0, FIX_ROTATION = 1, NOT_FIX_ROTATION = 2 };
+
+class Box2DBodyBalloon : public Box2DBodyObstacle {
+ public:
+  static void Fields(auto& f) {
+    Box2DBodyObstacle::Fields(f);
+    f("buoyancy", &Box2DBodyBalloon::buoyancy);
+    f("buoyancyEnabled", &Box2DBodyBalloon::buoyancyEnabled);
+    f("jointTargetID", &Box2DBodyBalloon::jointTargetID);
+    f("jointType", &Box2DBodyBalloon::jointType);
+    f("jointTargetFixRotation", &Box2DBodyBalloon::jointTargetFixRotation);
+    f("jointSelfAnchor", &Box2DBodyBalloon::jointSelfAnchor);
+    f("jointStiffness", &Box2DBodyBalloon::jointStiffness);
+    f("jointDamping", &Box2DBodyBalloon::jointDamping);
+    f("maxY", &Box2DBodyBalloon::maxY);
+  }
+  Kind GetKind() const override { return Kind::Balloon; }
+
+  FP buoyancy = 15;
+  bool buoyancyEnabled = true;
+  std::int32_t jointTargetID = 0;
+  physics::JointType jointType = physics::JointType::WeldJoint;  // only kept: the tie is always a weld
+  TargetFixRotation jointTargetFixRotation = TargetFixRotation::FIX_ROTATION;
+  FVector2 jointSelfAnchor;  // from the balloon's place
+  FP jointStiffness, jointDamping;
+  FP maxY = 15;  // scripts hear of a balloon above; 99999 and more switch that off
+
+  // A balloon that has a target yet refuses the new one, with an error line, and lets go of the old one at its next step.
+  void SetJointTarget(std::int32_t targetID, engine::Vector2 anchor, TargetFixRotation fixedRotation);
+  std::int32_t GetJointTarget() const { return jointTargetID; }
+  // At the next step. False when there is none.
+  bool RemoveJoint();
+
+  void InitializeBody(physics::World& world) override;
+  void OnCreate() override;
+  void OnDestroy() override;
+  void Step(FP stepTime) override;
+  void DestroySelf() override;
+  void Die() override;
+  bool CheckWaiting() const override { return jointTargetID != 0 && !joint; }
+  bool TryPrepareWaiting() override;
+
+ private:
+  bool CreateJoint();
+  void TryRawRemoveJoint();
+  void UpdateBalloonPhysics();
+  void FixTargetRotation(bool fixed);
+
+  std::shared_ptr<physics::Joint> joint;
+  engine::Ref<Box2DBody> jointTarget;
+  bool targetInitFixRotation = false;  // what the target gets back
+  bool waitDestroyJoint = false;
+};
+
+}  // namespace physics_game

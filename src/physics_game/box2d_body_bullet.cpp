@@ -1,0 +1,138 @@
+#include "physics_game/box2d_body_bullet.h"
+
+#include <exception>
+
+#include "core/event_dispatcher.h"
+#include "engine/console.h"
+#include "physics_game/box2d_manager.h"
+#include "physics_game/collision_info.h"
+#include "physics_game/explosion.h"
+#include "physics_game/ray_casts.h"
+
+namespace physics_game {
+
+using engine::Console;
+using engine::Ref;
+
+namespace {
+constexpr int RayCount = 72;
+
+// Whether the point lies in something that isn't a bullet or wind.
+bool IsExplosionPointInsideCollisionObject(physics::World& world, FVector2 point) {
+  struct PointQueryCallback final : physics::IQueryCallback {
+    explicit PointQueryCallback(FVector2 p) : queryPoint(p) {}
+    bool QueryCallback(physics::Fixture& fixture) override {
+      constexpr int passing = Bits(CollisionCategory::Bullet) | Bits(CollisionCategory::Wind);
+      if (!(fixture.Filter().CategoryBits & passing) && fixture.TestPoint(queryPoint)) foundFixture = true;
+      return !foundFixture;
+    }
+    const FVector2 queryPoint;
+    bool foundFixture = false;
+  } callback(point);
+  constexpr FVector2 reach{FP(0.01f), FP(0.01f)};
+  try {
+    world.QueryAABB(callback, {point - reach, point + reach});
+    return callback.foundFixture;
+  } catch (const std::exception& failure) {
+    Console::Error(std::string("包围盒检测异常: ") + failure.what());
+    return false;
+  }
+}
+}  // namespace
+
+void Box2DBodyBullet::OnCreate() {
+  Box2DBody::OnCreate();
+  objType = OBJ_TYPE::Bullet;
+}
+
+void Box2DBodyBullet::SetIgnoreConfig(const std::optional<std::vector<OBJ_TYPE>>& ignoreTypes,
+                                      const std::optional<std::vector<std::int32_t>>& ignoreObjIDs) {
+  if (ignoreTypes) SetIgnoreTypes(*ignoreTypes);
+  if (ignoreObjIDs) SetIgnoreObjIDs(*ignoreObjIDs);
+}
+
+bool Box2DBodyBullet::ShouldIgnoreCollision(const Box2DBody& other) const {
+  return ShouldIgnoreCollision(other.objType) || _ignoreObjIDs.contains(other.objID);
+}
+
+void Box2DBodyBullet::SetBoomParameters(std::int32_t radius, std::int32_t force, std::int32_t damageFactor) {
+  boomRadius = FP(radius) / 100;
+  boomForce = FP(force) / 100;
+  SetBoomDamageFactor(damageFactor);
+}
+
+bool Box2DBodyBullet::MovePosition(float valX, float valY, bool ignoreCCD, bool asMove) {
+  if (!body) return false;
+  const FVector2 before = body->GetPosition();
+  const FP stepTime = Box2DManager::Instance().StepDeltaTime();
+  if (asMove) {
+    if (stepTime <= FP::Zero) return false;  // no speed would take it there
+    _curVelocity = (FVector2(FP(valX), FP(valY)) - before) / stepTime;
+    body->LinearVelocity = _curVelocity;
+    body->GravityScale = body->LinearDamping = FP::Zero;
+    return true;
+  }
+  if (!Box2DBody::MovePosition(valX, valY, ignoreCCD, false)) return false;
+  _curVelocity = stepTime > FP::Zero ? (body->GetPosition() - before) / stepTime : FVector2();
+  return true;
+}
+
+FP Box2DBodyBullet::CalCurKE() const { return body ? body->Mass() * _curVelocity.Length() * keFactor : FP::Zero; }
+
+void Box2DBodyBullet::HandleCollisionEnter(Box2DBody* other, physics::Contact&, const Box2DCollisionInfo& info) {
+  if (!other) return;
+  const Ref<Box2DBody> target = other, self = this;
+  if (other->objType != OBJ_TYPE::Land) {
+    if (ShouldIgnoreCollision(*other) || other->objID == ownerObjID || other->GetKind() == Kind::FreeFly) return;
+    if (other->objType == OBJ_TYPE::Obstacle && !other->ignoreDefaultCollisionHP) {
+      // The obstacle's factor switches the damage of speed on; the bullet's tells how much.
+      const FP damage = (other->keFactor > FP::Zero ? CalCurKE() : FP::Zero) + other->keDamage;
+      if (damage != FP::Zero) other->DecHp(damage);
+    }
+  }
+  core::EventDispatcher::TriggerLuaEvent(
+      "BulletCollision", BulletCollisionInfo{self, target, ToVector2(info.relativeVelocity), ToVector2(info.contactPoint),
+                                             ToVector2(info.normal)});
+  if (enableBoom && self) Boom(info);
+  if (body) body->SetIsAwake(false);
+}
+
+void Box2DBodyBullet::Boom(const Box2DCollisionInfo& info) {
+  try {
+    const auto world = Box2DManager::Instance().GetWorld();
+    const auto own = body;  // what dies on the way may take the bullet along
+    if (!world || !own) return;
+    const FVector2 boomPos = info.contactPoint;
+    FVector2 start = boomPos;
+    if (IsExplosionPointInsideCollisionObject(*world, boomPos))
+      start += (own->GetWorldCenter() - boomPos).normalized() * reverseOffsetDistance;
+    const std::uint16_t mask = Bits(boomCollidesWith);
+    for (int i = 0; i < RayCount; ++i) {
+      const FVector2 direction = BoomDirection(i), end = start + direction * boomRadius;
+      if (isAreaBoom) {
+        for (const RayCastHitResult& hit : Box2DRayCastUtils::RayCastMultiple(start, end, {own.get(), true, mask}))
+          ApplyBoomEffectToTarget(*hit.body, hit.point, direction, boomPos);
+      } else if (const auto hit = Box2DRayCastUtils::RayCastClosest(start, end, {own.get(), false, mask}); hit.hit) {
+        ApplyBoomEffectToTarget(*hit.body, hit.point, direction, boomPos);
+      }
+    }
+  } catch (const std::exception& failure) {
+    Console::Error(std::string("Boom方法执行异常: ") + failure.what());
+  }
+}
+
+void Box2DBodyBullet::ApplyBoomEffectToTarget(physics::Body& target, FVector2 hitPoint, FVector2 rayDirection,
+                                              FVector2 boomPos) const {
+  Box2DBody* const component = Box2DManager::Instance().GetBodyComponent(&target);
+  if (!component || target.BodyType() != physics::BodyType::DynamicBody) return;
+  const FP strength = BoomStrength(boomForce, (hitPoint - boomPos).Length(), boomRadius);
+  const FVector2 flight = _curVelocity.normalized();
+  const FP alignment = FP::Max(FP(0.1f), (FVector2::Dot(rayDirection, flight) + FP::One) * FP(0.5f));
+  const FVector2 push =
+      flight * (bulletDirectionInfluence * alignment) + rayDirection * (FP::One - bulletDirectionInfluence);
+  target.ApplyLinearImpulse(push.normalized() * strength, hitPoint, true);
+  if (component->objType == OBJ_TYPE::Obstacle && !component->ignoreDefaultBoomHP)
+    component->DecHp(strength * boomDamageFactor);
+}
+
+}  // namespace physics_game

@@ -1,0 +1,88 @@
+#include "physics_game/box2d_body_obstacle.h"
+
+#include <algorithm>
+
+#include "core/event_dispatcher.h"
+#include "engine/game_object.h"
+#include "physics_game/box2d_manager.h"
+#include "physics_game/explosion.h"
+#include "physics_game/ray_casts.h"
+
+namespace physics_game {
+
+using core::EventDispatcher;
+using engine::Ref;
+
+void Box2DBodyObstacle::OnCreate() {
+  Box2DBody::OnCreate();
+  objType = OBJ_TYPE::Obstacle;
+  spRenderer = Owner().GetComponent<engine::SpriteRenderer>();
+}
+
+void Box2DBodyObstacle::Step(FP stepTime) {
+  Box2DBody::Step(stepTime);
+  if (body && body->IsEnabled() && body->GetPosition().Y <= FP(-25)) DestroySelf();
+}
+
+void Box2DBodyObstacle::DestroySelf() {
+  if (spRenderer) spRenderer->SetEnabled(false);
+  EventDispatcher::TriggerLuaEvent("SceneUnitObstacleDestroy", objID);
+  Box2DBody::DestroySelf();
+}
+
+void Box2DBodyObstacle::Die() {
+  EventDispatcher::TriggerLuaEvent("SceneUnitObstacleDie", objID);
+  Boom();
+  DestroySelf();
+}
+
+void Box2DBodyObstacle::OnHpChanged(bool isZero) {
+  Box2DBody::OnHpChanged(isZero);
+  UpdateSpriteByHp(hp.AsFloat());
+}
+
+void Box2DBodyObstacle::OnHpZero() {
+  Box2DBody::OnHpZero();
+  Die();
+}
+
+void Box2DBodyObstacle::UpdateSpriteByHp(float value) {
+  if (!spRenderer || index_to_hp.empty() || index_to_sprite.empty() || isFreeze) return;
+  const auto reached = std::ranges::find_if(index_to_hp, [value](std::int32_t threshold) { return float(threshold) <= value; });
+  const auto index = std::min(size_t(reached - index_to_hp.begin()), index_to_hp.size() - 1);
+  if (const auto sprite = index_to_sprite[std::min(index, index_to_sprite.size() - 1)]) spRenderer->sprite = sprite;
+}
+
+void Box2DBodyObstacle::SetFroozen(bool froozen) {
+  if (froozen == isFreeze) return;
+  isFreeze = froozen;
+  if (!froozen) UpdateSpriteByHp(hp.AsFloat());
+  else if (freezeSprite && spRenderer) spRenderer->sprite = freezeSprite;
+}
+
+void Box2DBodyObstacle::Boom() {
+  const auto own = body;
+  if (!enableBoom || !own || boomRadius <= FP::Zero) return;
+  const FVector2 origin = own->GetPosition();
+  const RayCastFilter filter{own.get(), true, Bits(boomCollidesWith)};
+  std::vector<Ref<Box2DBody>> reached;
+  // The first direction counts twice on every peer.
+  for (int i = 0; i <= 72; ++i) {
+    const FVector2 direction = BoomDirection(i);
+    for (const RayCastHitResult& hit :
+         Box2DRayCastUtils::RayCastMultiple(origin, origin + direction * boomRadius, filter)) {
+      const Ref<Box2DBody> component = Box2DManager::Instance().GetBodyComponent(hit.body.get());
+      if (!component) continue;
+      if (boomForce != FP::Zero) {
+        const FP strength = BoomStrength(boomForce, (hit.point - origin).Length(), boomRadius);
+        hit.body->ApplyLinearImpulse(direction * strength, hit.point, true);
+        if (boomDamageFactor != FP::Zero && component->objType == OBJ_TYPE::Obstacle && !component->ignoreDefaultBoomHP)
+          component->DecHp(strength * boomDamageFactor);
+      }
+      if (boomEffLua && std::ranges::find(reached, component) == reached.end()) reached.push_back(component);
+    }
+  }
+  if (!reached.empty()) EventDispatcher::TriggerLuaEvent("SceneUnitObstacleBoom", objID, reached);
+}
+
+}  // namespace physics_game

@@ -1,0 +1,270 @@
+#include "physics_game/box2d_manager.h"
+
+#include <algorithm>
+#include <exception>
+#include <utility>
+
+#include "core/format.h"
+#include "engine/console.h"
+#include "engine/game_object.h"
+#include "lua/value.h"
+#include "physics_game/box2d_body_bullet.h"
+
+namespace physics_game {
+
+using core::Format;
+using engine::Console;
+using engine::Ref;
+
+void Box2DManager::Init() {
+  if (world) return;
+  world = std::make_shared<physics::World>(FVector2(0, -10));
+  world->SetContactListener(&contactListener);
+  world->SetContactFilter(&_contactFilter);
+}
+
+void Box2DManager::Clear() {
+  _velocityDrag = FP::Zero;
+  waitingInfos.clear();
+  bodyToComponent.clear();
+  componentByID.clear();
+  registeredBodies.Clear();
+  registeredAnchorRotations.Clear();
+  registeredAnchorTranslations.Clear();
+  _doomed.clear();
+  if (const auto old = std::exchange(world, nullptr)) old->Dispose();
+}
+
+void Box2DManager::Step(float deltaTime) {
+  if (_isStepping) return Console::Error("[Box2DManager] Step was called inside a step");
+  if (!world) {
+    stepDeltaTime = FP::Zero;
+    return;
+  }
+  struct Stepping {
+    explicit Stepping(bool& f) : flag(f) { flag = true; }
+    ~Stepping() { flag = false; }
+    bool& flag;
+  } const stepping(_isStepping);
+
+  stepDeltaTime = FP(deltaTime);
+  CheckUpdateVelocityDrag();
+  const auto stepped = world;
+  stepped->Step(stepDeltaTime, 8, 3);
+  for (const auto& body : std::exchange(_doomed, {})) DestroyCoreBody(body);
+  if (world == stepped) StepAllBodies();
+  ++_currentFrameNumber;
+}
+
+void Box2DManager::CheckUpdateVelocityDrag() {
+  if (_velocityDrag == FP::Zero) return;
+  registeredBodies.ForEach([this](const Box2DBody& component) {
+    if (!component.body) return;
+    physics::Body& body = *component.body;
+    body.LinearDamping = component.linearDrag + body.LinearVelocity.Length() * _velocityDrag;
+    body.AngularDamping = component.angularDrag + FP::Abs(body.AngularVelocity) * _velocityDrag;
+  });
+}
+
+void Box2DManager::StepAllBodies() {
+  registeredBodies.ForEach([this](Box2DBody& component) {
+    if ((component.body && component.body->IsEnabled()) || !component.bodies.empty())
+      Console::Guard([&] { component.Step(stepDeltaTime); });
+  });
+  for (auto* anchors : {&registeredAnchorRotations, &registeredAnchorTranslations})
+    anchors->ForEach([this](Box2DAnchor& anchor) {
+      if (anchor.Enabled()) Console::Guard([&] { anchor.Step(stepDeltaTime); });
+    });
+}
+
+void Box2DManager::RegisterBody(Box2DBody* component) {
+  if (!component || registeredBodies.Contains(component)) return;
+  if (!world) return Console::Error("[RegisterBody] 物理世界未初始化");
+  registeredBodies.Add(component);
+  const std::int32_t id = component->objID;
+  const Ref<Box2DBody> replaced = std::exchange(componentByID[id], component);
+  const auto destroyBodies = [&] {
+    if (component->body) DestroyCoreBody(component->body);
+    component->body = nullptr;
+    component->DestroyBodies();
+  };
+  try {
+    destroyBodies();  // those of an earlier registration
+    component->InitializeBody(*world);
+    MapBodies(*component);
+    component->TryPrepareWaiting();
+    OnWaitingTargetPrepared(*component);
+    component->UpdateAllBodyByWaiting(IsBodyWaiting(*component));
+  } catch (const std::exception& failure) {
+    Console::Error(Format("[RegisterBody] 注册失败: {0} - {1}\n{2}", id, failure.what(), lua::ScriptStack()));
+    Forget(*component);
+    if (replaced) componentByID[id] = replaced;
+    destroyBodies();
+    throw;
+  }
+}
+
+void Box2DManager::MapBodies(Box2DBody& component) {
+  const auto map = [&](const std::shared_ptr<physics::Body>& body) {
+    bodyToComponent[body.get()] = &component;
+    body->SetIsEnabled(true);
+  };
+  if (component.body) map(component.body);
+  for (const auto& part : component.bodies) map(part);
+}
+
+void Box2DManager::UnregisterBody(Box2DBody* component) {
+  if (!component || !registeredBodies.Contains(component)) return;
+  Forget(*component);
+  StopWaiting(*component);
+}
+
+void Box2DManager::Forget(Box2DBody& component) {
+  registeredBodies.Remove(&component);
+  // A later component may have taken over the id.
+  const auto known = componentByID.find(component.objID);
+  if (known != componentByID.end() && known->second == &component) componentByID.erase(known);
+  if (component.body) UnregistCoreBody(component.body.get());
+  for (const auto& part : component.bodies) UnregistCoreBody(part.get());
+}
+
+void Box2DManager::DestroyCoreBody(const std::shared_ptr<physics::Body>& body) {
+  physics::World* const home = body->World();
+  if (home && home->IsLocked() && home == world.get()) _doomed.push_back(body);
+  else if (home) home->DestroyBody(body.get());
+}
+
+Box2DBody* Box2DManager::GetBodyComponent(const physics::Body* body) const {
+  const auto found = bodyToComponent.find(body);
+  return found == bodyToComponent.end() ? nullptr : found->second.Get();
+}
+
+Box2DBody* Box2DManager::GetBodyComponentByID(std::int32_t id) const {
+  const auto found = componentByID.find(id);
+  return found == componentByID.end() ? nullptr : found->second.Get();
+}
+
+void Box2DManager::ResetAllSnowballRoundDistance() {
+  registeredBodies.ForEach([](Box2DBody& component) {
+    if (component.Owner().ActiveInHierarchy()) component.ResetRoundDistance();
+  });
+}
+
+void Box2DManager::AddWaiting(Box2DBody& waiter, std::int32_t waitID) {
+  auto& waiters = waitingInfos[waitID];
+  if (std::count(waiters.begin(), waiters.end(), &waiter)) return;
+  waiters.push_back(&waiter);
+  if (waiters.size() > 1) return;
+  if (Box2DBody* target = GetBodyComponentByID(waitID)) target->UpdateAllBodyByWaiting(true);
+}
+
+void Box2DManager::RemoveWaiting(Box2DBody& waiter, std::int32_t waitID) {
+  const auto found = waitingInfos.find(waitID);
+  if (found == waitingInfos.end() || std::erase(found->second, &waiter) == 0 || !found->second.empty()) return;
+  Box2DBody* const target = GetBodyComponentByID(waitID);
+  if (target && !IsBodyWaiting(*target)) target->UpdateAllBodyByWaiting(false);
+}
+
+void Box2DManager::StopWaiting(Box2DBody& waiter) {
+  for (const auto& entry : waitingInfos) RemoveWaiting(waiter, entry.first);
+}
+
+bool Box2DManager::IsBodyWaiting(const Box2DBody& component) const {
+  if (component.CheckWaiting()) return true;
+  const auto found = waitingInfos.find(component.objID);
+  return component.objID != 0 && found != waitingInfos.end() && !found->second.empty();
+}
+
+void Box2DManager::OnWaitingTargetPrepared(const Box2DBody& target) {
+  const auto found = waitingInfos.find(target.objID);
+  if (target.objID == 0 || found == waitingInfos.end()) return;
+  for (const Ref<Box2DBody>& waiter : std::vector(found->second.rbegin(), found->second.rend()))
+    if (waiter && waiter->TryPrepareWaiting()) waiter->UpdateAllBodyByWaiting(IsBodyWaiting(*waiter));
+}
+
+namespace {
+void Register(Registry<Box2DAnchor>& anchors, Box2DAnchor* anchor, std::string_view kind) {
+  if (!anchor || anchors.Contains(anchor)) return;
+  anchors.Add(anchor);
+  try {
+    anchor->Initialize();
+    Console::Log(Format("[Box2DManager] 注册{0}组件: {1}", kind, anchor->Name()));
+  } catch (const std::exception& failure) {
+    Console::Error(Format("[Box2DManager] 注册{0}组件失败: {1} - {2}\n{3}", kind, anchor->Name(), failure.what(), lua::ScriptStack()));
+    anchors.Remove(anchor);
+    throw;
+  }
+}
+void Unregister(Registry<Box2DAnchor>& anchors, const Box2DAnchor* anchor, std::string_view kind) {
+  if (anchor && anchors.Remove(anchor)) Console::Log(Format("[Box2DManager] 注销{0}组件: {1}", kind, anchor->Name()));
+}
+constexpr std::string_view Rotation = "锚点旋转", Translation = "锚点平移";
+}  // namespace
+
+void Box2DManager::RegisterAnchorRotation(Box2DAnchor* anchor) { Register(registeredAnchorRotations, anchor, Rotation); }
+void Box2DManager::UnregisterAnchorRotation(Box2DAnchor* anchor) {
+  Unregister(registeredAnchorRotations, anchor, Rotation);
+}
+void Box2DManager::RegisterAnchorTranslation(Box2DAnchor* anchor) {
+  Register(registeredAnchorTranslations, anchor, Translation);
+}
+void Box2DManager::UnregisterAnchorTranslation(Box2DAnchor* anchor) {
+  Unregister(registeredAnchorTranslations, anchor, Translation);
+}
+
+float Box2DManager::CalculateReflectionAngle(float vx, float vy, float nx, float ny) {
+  const FVector2 r = FVector2::Reflect({FP(vx), FP(vy)}, {FP(nx), FP(ny)});
+  return (FP::Atan2(r.Y, r.X) * RadiansToDegrees).AsFloat();
+}
+
+namespace {
+// Tells A's component of B's, then the other way round. An event may destroy either.
+template <class Tell>
+void Dispatch(const physics::Contact& contact, std::string_view name, const Tell& tell) {
+  const Box2DManager& manager = Box2DManager::Instance();
+  const Ref<Box2DBody> a = manager.GetBodyComponent(contact.FixtureA->Body());
+  const Ref<Box2DBody> b = manager.GetBodyComponent(contact.FixtureB->Body());
+  try {
+    if (a) tell(*a, b.Get());
+    if (b) tell(*b, a.Get());
+  } catch (const std::exception& failure) {
+    Console::Error(std::string(name) + failure.what());
+  }
+}
+}  // namespace
+
+void Box2DManager::Box2DContactListener::BeginContact(physics::Contact& contact) {
+  Dispatch(contact, "-OnBox2DCollisionEnter--",
+           [&](Box2DBody& self, Box2DBody* other) { self.OnBox2DCollisionEnter(other, contact); });
+}
+void Box2DManager::Box2DContactListener::EndContact(physics::Contact& contact) {
+  Dispatch(contact, "-OnBox2DCollisionExit--",
+           [&](Box2DBody& self, Box2DBody* other) { self.OnBox2DCollisionExit(other, contact); });
+}
+void Box2DManager::Box2DContactListener::PreSolve(physics::Contact& contact, const physics::Manifold&) {
+  Dispatch(contact, "-PreSolve--", [&](Box2DBody& self, Box2DBody* other) { self.OnBox2DCollisionStay(other, contact); });
+}
+void Box2DManager::Box2DContactListener::PostSolve(physics::Contact& contact, const physics::ContactImpulse& impulse) {
+  Dispatch(contact, "-PostSolve-1-",
+           [&](Box2DBody& self, Box2DBody* other) { self.OnBox2DCollisionImpulse(other, contact, impulse); });
+}
+
+bool ContactFilter::ShouldCollide(physics::Fixture& fixtureA, physics::Fixture& fixtureB) {
+  const physics::Filter &a = fixtureA.Filter(), &b = fixtureB.Filter();
+  if (!physics::ContactManager::DefaultContactFilter.ShouldCollide(fixtureA, fixtureB)) return false;
+  if (a.GroupIndex != 0 && a.GroupIndex == b.GroupIndex) return true;
+  constexpr std::uint16_t bulletBit = Bits(CollisionCategory::Bullet);
+  const bool isBulletA = a.CategoryBits & bulletBit;
+  if (!isBulletA && !(b.CategoryBits & bulletBit)) return true;
+
+  const Box2DManager& manager = Box2DManager::Instance();
+  const Box2DBody* bullet = manager.GetBodyComponent(fixtureA.Body());
+  const Box2DBody* other = manager.GetBodyComponent(fixtureB.Body());
+  if (!isBulletA) std::swap(bullet, other);
+  // Content may put the bullet's category on anything.
+  if (!bullet || !other || bullet->GetKind() != Box2DBody::Kind::Bullet) return true;
+  const auto& flying = static_cast<const Box2DBodyBullet&>(*bullet);
+  return other->objID != flying.ownerObjID && (flying.targetObjID == 0 || other->objID == flying.targetObjID);
+}
+
+}  // namespace physics_game

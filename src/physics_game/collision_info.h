@@ -1,0 +1,33 @@
+// What scripts get with the events of collisions.
+#pragma once
+
+#include "engine/math.h"
+#include "engine/ref.h"
+#include "physics_game/box2d_body.h"
+
+namespace physics_game {
+
+struct NormalCollisionInfo {
+  static void Fields(auto& f) {
+    f("self", &NormalCollisionInfo::self);
+    f("target", &NormalCollisionInfo::target);
+    f("pos", &NormalCollisionInfo::pos);
+  }
+  engine::Ref<Box2DBody> self, target;  // the target may be missing
+  engine::Vector2 pos;  // a place, or an impact's speed and 0
+};
+
+// Self is the bullet in every event of bullets.
+struct BulletCollisionInfo {
+  static void Fields(auto& f) {
+    f("self", &BulletCollisionInfo::self);
+    f("target", &BulletCollisionInfo::target);
+    f("velocity", &BulletCollisionInfo::velocity);
+    f("position", &BulletCollisionInfo::position);
+    f("normal", &BulletCollisionInfo::normal);
+  }
+  engine::Ref<Box2DBody> self, target;
+  engine::Vector2 velocity, position, normal;
+};
+
+}  // namespace physics_game

@@ -1,0 +1,119 @@
+// How a body's fixtures are described: one shape with its material and collision filter, in the object's own space.
+// Content and scripts write lists of them; `Box2DBody` builds the fixtures.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "physics_game/fixed_point.h"
+
+namespace physics_game {
+
+// An ellipse lies along the body's axes and collides by formulas that every peer shares: it sinks into boxes and edges.
+enum class FixtureShapeType : std::int32_t { Polygon = 0, Box = 1, Circle = 2, Ellipse = 3 };
+
+enum class CollisionCategory : std::uint16_t {
+  None = 0,
+  Default = 1,
+  Role = 2,
+  Monster = 4,
+  Placement = 8,
+  Pet = 16,
+  Land = 32,
+  Obstacle = 64,
+  Wind = 128,
+  SelfRole = 256,
+  Bullet = 512,  // the contact filter asks such a fixture's bullet whom it may touch
+  Chain = 1024,
+  Custom2 = 2048,
+  Custom3 = 4096,
+  Custom4 = 8192,
+  Custom5 = 16384,
+  Custom6 = 32768,
+
+  All = 65535,
+  Solid = 96,
+  Unit = 30,
+  AllExceptRole = 65533,
+  AllExceptPet = 65519,
+  AllExceptRoleAndPet = 65517,
+  ALLExceptSelfRoleAndPet = 65263,
+  AllExceptUnit = 65505,
+  AllExceptLand = 65503,
+  AllExceptBulletLandWind = 64863,
+};
+
+constexpr std::uint16_t Bits(CollisionCategory category) { return std::uint16_t(category); }
+
+struct FixturePoints {
+  FixtureShapeType shapeType = FixtureShapeType::Polygon;
+  std::vector<engine::Vector2> points;
+  float boxHalfWidth = 0.5f, boxHalfHeight = 0.5f;
+  engine::Vector2 boxCenter;
+  float circleRadius = 0.5f;
+  engine::Vector2 circleCenter;
+  float ellipseSemiMajorAxis = 1, ellipseSemiMinorAxis = 0.5f;  // along the body's x and y, whichever is longer
+  engine::Vector2 ellipseCenter;
+  float ellipseRotation = 0;  // only kept: ellipses aren't turned
+
+  float density = 1;  // one above 0 in the list makes the fixtures decide the body's mass
+  float friction = 0.3f;
+  float restitution = 0;
+  CollisionCategory category = CollisionCategory::Default;
+  CollisionCategory collidesWith = CollisionCategory::All;
+  std::int16_t groupIndex = 0;
+  bool isSensor = false;
+  engine::Vector3 creationScale{1, 1, 1};  // the object's when this was made; only kept
+};
+
+// Shared with the scripts that made them; an entry may be empty.
+using FixtureList = std::vector<std::shared_ptr<FixturePoints>>;
+
+}  // namespace physics_game
+
+namespace engine::fields {
+
+// The field list stands apart from the class, because scripts hold fixtures by handle, not as tables.
+struct StoredFixture : physics_game::FixturePoints {
+  static void Fields(auto& f) {
+    f("shapeType", &StoredFixture::shapeType);
+    f("points", &StoredFixture::points);
+    f("boxHalfWidth", &StoredFixture::boxHalfWidth);
+    f("boxHalfHeight", &StoredFixture::boxHalfHeight);
+    f("boxCenter", &StoredFixture::boxCenter);
+    f("circleRadius", &StoredFixture::circleRadius);
+    f("circleCenter", &StoredFixture::circleCenter);
+    f("ellipseSemiMajorAxis", &StoredFixture::ellipseSemiMajorAxis);
+    f("ellipseSemiMinorAxis", &StoredFixture::ellipseSemiMinorAxis);
+    f("ellipseCenter", &StoredFixture::ellipseCenter);
+    f("ellipseRotation", &StoredFixture::ellipseRotation);
+    f("density", &StoredFixture::density);
+    f("friction", &StoredFixture::friction);
+    f("restitution", &StoredFixture::restitution);
+    f("category", &StoredFixture::category);
+    f("collidesWith", &StoredFixture::collidesWith);
+    f("groupIndex", &StoredFixture::groupIndex);
+    f("isSensor", &StoredFixture::isSensor);
+    f("creationScale", &StoredFixture::creationScale);
+  }
+};
+
+using FixtureEntry = std::shared_ptr<physics_game::FixturePoints>;
+
+template <>
+inline void Copy(const FixtureEntry& from, FixtureEntry& to, const CopyMap&) {
+  to = from ? std::make_shared<physics_game::FixturePoints>(*from) : nullptr;
+}
+template <>
+inline void Load(FixtureEntry& to, const Json& from, RefCodec& refs) {
+  StoredFixture stored;
+  Load(stored, from, refs);
+  to = std::make_shared<physics_game::FixturePoints>(stored);
+}
+template <>
+inline Json Save(const FixtureEntry& from, JsonAllocator& allocator, RefCodec& refs) {
+  return from ? Save(StoredFixture{*from}, allocator, refs) : Json();
+}
+
+}  // namespace engine::fields

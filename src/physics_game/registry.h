@@ -1,0 +1,41 @@
+// The living components that take part in each step, in the order in which they came.
+#pragma once
+
+#include <algorithm>
+#include <vector>
+
+#include "engine/ref.h"
+
+namespace physics_game {
+
+template <class T>
+class Registry {
+ public:
+  bool Contains(const T* item) const { return std::ranges::find(_items, item, &engine::Ref<T>::Get) != _items.end(); }
+  void Add(T* item) { _items.push_back(item); }
+  // False when it wasn't there.
+  bool Remove(const T* item) {
+    const auto found = std::ranges::find(_items, item, &engine::Ref<T>::Get);
+    if (found == _items.end()) return false;
+    _items.erase(found);
+    return true;
+  }
+  void Clear() { _items.clear(); }
+
+  const std::vector<engine::Ref<T>>& Items() {
+    std::erase_if(_items, [](const auto& item) { return !item; });
+    return _items;
+  }
+
+  // What `call` adds is called too; when it removes one, the next in line misses its turn.
+  void ForEach(const auto& call) {
+    Items();
+    for (size_t i = 0; i < _items.size(); ++i)
+      if (const engine::Ref<T> item = _items[i]) call(*item);
+  }
+
+ private:
+  std::vector<engine::Ref<T>> _items;
+};
+
+}  // namespace physics_game

@@ -1,0 +1,37 @@
+// Small companions of bodies on the objects of fight scenes.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "engine/game_object.h"
+#include "engine/graphics/renderer.h"
+
+namespace physics_game {
+
+// Texts that a scene hands to the scripts.
+class Box2DCustomData : public engine::Component {
+ public:
+  static void Fields(auto& f) { f("stringList", &Box2DCustomData::stringList); }
+  std::vector<std::string> stringList;
+};
+
+// Shows one of several pictures.
+class Box2DRenderer : public engine::Component {
+ public:
+  static void Fields(auto& f) { f("index_to_sprite", &Box2DRenderer::index_to_sprite); }
+  std::vector<engine::Ref<engine::Sprite>> index_to_sprite;
+  engine::Ref<engine::SpriteRenderer> spRenderer;
+
+  void OnCreate() override {
+    spRenderer = Owner().GetComponent<engine::SpriteRenderer>();
+    SetRenderSpriteIndex(0);
+  }
+  void SetRenderSpriteIndex(std::int32_t index) {
+    if (!spRenderer || index < 0 || size_t(index) >= index_to_sprite.size()) return;
+    if (const auto& sprite = index_to_sprite[size_t(index)]) spRenderer->sprite = sprite;
+  }
+};
+
+}  // namespace physics_game

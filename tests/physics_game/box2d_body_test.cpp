@@ -1,0 +1,244 @@
+#include "physics_game/box2d_body.h"
+
+#include <cmath>
+
+#include "engine/asset_bundle.h"
+#include "engine/graphics/renderer.h"
+#include "physics_game/battle.h"
+#include "physics_game/scene_helpers.h"
+
+namespace physics_game {
+namespace {
+
+using engine::Vector3;
+
+void Floating(Box2DBody& body) { body.gravityScale = FP::Zero; }
+float Degrees(const physics::Body& core) { return core.GetAngle().AsFloat() * engine::Rad2Deg; }
+
+TEST(Box2DBody, TellsOfMovesOnceTheyAddUp) {
+  Battle game{"SceneObjPosChange", "SceneObjPosChangeEnd"};
+  Box2DBody& body = game.Add(4, {0, 1}, Floating);
+  body.isListenPosChange = true;
+  body.GetBody()->LinearVelocity = {FP(0.3f), 0};  // 0.006 a step
+  game.Steps(5);
+  EXPECT_EQ(game.Heard(), "SceneObjPosChange 4 (0.02,1); SceneObjPosChangeEnd 4; SceneObjPosChange 4 (0.03,1)");
+  body.GetBody()->LinearVelocity = {};
+  game.Steps(3);
+  EXPECT_EQ(game.Heard(), "SceneObjPosChangeEnd 4");
+  body.GetBody()->AngularVelocity = FP(1);
+  game.Steps();
+  EXPECT_EQ(game.Heard(), "SceneObjPosChange 4 (0.03,1)");
+}
+
+TEST(Box2DBody, TheObjectFollowsItsBody) {
+  struct Case { float way, degrees, expectedWay, expectedDegrees; OBJ_TYPE type; };
+  for (const auto& [way, degrees, expectedWay, expectedDegrees, type] : std::initializer_list<Case>{
+           {0.5f, 20, 0.15f, 6, OBJ_TYPE::Role},
+           {1.5f, 40, 1.5f, 40, OBJ_TYPE::Role},
+           {0.0005f, 0.05f, 0, 0, OBJ_TYPE::Role},
+           {0.5f, 350, 0.15f, 357, OBJ_TYPE::Role},  // the shorter way round
+           {1.5f, 40, 1.5f, 0, OBJ_TYPE::Bullet}}) {
+    SCOPED_TRACE(degrees);
+    Battle game;
+    Box2DBody& body = game.Add(1, {0, 0}, [type](Box2DBody& b) { Floating(b), b.objType = type; });
+    body.GetTransform().localPosition.z = 3;
+    body.GetBody()->SetTransform({FP(way), 0}, FP(degrees * engine::Deg2Rad));
+    game.Frames(1);
+    const Vector3 place = body.GetTransform().Position();
+    EXPECT_NEAR(place.x, expectedWay, 1e-5f);
+    EXPECT_EQ(place.z, 3);
+    EXPECT_NEAR(body.GetTransform().EulerAngles().z, expectedDegrees, 0.01f);
+    game.Manager().Clear();
+    game.Frames(1);
+    EXPECT_EQ(body.GetTransform().Position().x, place.x);
+  }
+}
+
+TEST(Box2DBody, HitPointsOnlyFallAndTellTheScripts) {
+  Battle game{"SceneBodyHpChanged", "SceneBodyHpZero"};
+  Box2DBody& body = game.Add(4, {0, 0}, [](Box2DBody& b) { b.isListenHpChange = true; });
+  game.Name("body", body);
+  game.Run("body:SetHp(5) body:SetHp(5)");
+  body.DecHp(FP(-3));
+  EXPECT_EQ(game.Eval("body:GetHp()"), "2");
+  body.DecHp(FP::Zero);
+  EXPECT_TRUE(game.console.Has("扣血 DecHp: body 4 2 0 "));
+  game.Run("body:SetHp(0)");
+  body.DecHp(FP(1));
+  EXPECT_EQ(game.Heard(), "SceneBodyHpChanged 4 false; SceneBodyHpChanged 4 false; SceneBodyHpChanged 4 true; SceneBodyHpZero 4");
+}
+
+TEST(Box2DBody, MovesAtOnceUnlessTheWayIsTiny) {
+  Battle game;
+  Box2DBody& body = game.Make(1, {0, 0});
+  EXPECT_FALSE(body.MovePosition(5, 5, false, false));
+  game.Manager().RegisterBody(&body);
+  body.SetAngle(-90);
+  EXPECT_FLOAT_EQ(body.GetAngle(), 270);
+  EXPECT_FALSE(body.MovePosition(0.009f, -0.009f, false, false));
+  EXPECT_TRUE(body.MovePosition(5, 6, false, false));
+  game.Name("body", body);
+  EXPECT_EQ(game.Eval("body:GetBodyPositionEx()"), "5 6");
+  EXPECT_NEAR(Degrees(*body.GetBody()), 270, 0.01f);
+}
+
+// By count of arguments the same name pushes or turns.
+TEST(Box2DBody, ScriptsPushAndTurnIt) {
+  Battle game;
+  Box2DBody& body = game.Add(1, {0, 0}, Floating);
+  game.Name("body", body);
+  struct Case { const char* call; FVector2 speed; bool turns; };
+  for (const auto& [call, speed, turns] : std::initializer_list<Case>{
+           {"ApplyForceToCenter(50, 0, true)", {1, 0}, false},
+           {"ApplyForceToCenter(50, true)", {0, 0}, true},
+           {"ApplyForce(0, 50, 1, 0, true)", {0, 1}, true},
+           {"ApplyLinearImpulse(0, 1, 1, 0, true)", {0, 1}, true},
+           {"ApplyLinearImpulseToCenter(0, 1, true)", {0, 1}, false},
+           {"ApplyAngularImpulse(1, true)", {0, 0}, true}}) {
+    SCOPED_TRACE(call);
+    physics::Body& core = *body.GetBody();
+    core.SetTransform({}, FP::Zero);
+    core.LinearVelocity = {};
+    core.AngularVelocity = FP::Zero;
+    game.Run(std::string("body:") + call);
+    game.Steps();
+    EXPECT_NEAR(core.LinearVelocity.X.AsFloat(), speed.X.AsFloat(), 0.01f);
+    EXPECT_NEAR(core.LinearVelocity.Y.AsFloat(), speed.Y.AsFloat(), 0.01f);
+    EXPECT_EQ(core.AngularVelocity > FP::Zero, turns);
+  }
+}
+
+TEST(Box2DBody, ChangesWhomItTouches) {
+  Battle game;
+  game.AddLand();
+  Box2DBody& body = game.Add(1, {0, 0.5f});
+  game.Name("body", body);
+  EXPECT_EQ(game.Eval("body:GetCollisionMask()"), "65535");
+  game.Run("C = CollisionCategory body:SetCollisionMask({C.Role, C.Monster}) body:SetCollisionCategory(C.Pet)");
+  EXPECT_EQ(game.Eval("body:GetCollisionMask(), body.fixtures[1].category, body.fixtures[1].collidesWith"), "6 16 6");
+  game.Steps(30);
+  EXPECT_LT(body.GetBody()->GetPosition().Y, FP::Zero);  // through the land
+  game.Run("body:SetCollisionEnable(false)");
+  EXPECT_EQ(game.Eval("body:GetCollisionMask()"), "0");
+  game.Run("body:SetCollisionEnable(true)");
+  EXPECT_EQ(game.Eval("body:GetCollisionMask()"), "6");
+  game.Run("body:SetCollisionMask(C.Land)");
+  EXPECT_EQ(game.Eval("body:GetCollisionMask()"), "32");
+}
+
+TEST(Box2DBody, GoesASecondAfterItsEnd) {
+  Battle game;
+  const engine::Ref<Box2DBody> body = &game.Add(1, {0, 0});
+  game.Name("body", *body);
+  game.Run("body:DestroySelf()");
+  game.Steps(5);
+  game.RunFor(0.9);
+  EXPECT_EQ(body->GetBody()->GetPosition().Y, FP::Zero);
+  game.RunFor(0.2);
+  EXPECT_FALSE(body);
+  EXPECT_EQ(game.Eval("M:GetWorldBodyCount(), M:GetRegisteredBodyCount()"), "0 0");
+}
+
+// Its last hook never runs, but the body must go all the same.
+TEST(Box2DBody, LeavesNoBodyOfAnObjectThatNeverWasActive) {
+  Battle game;
+  engine::GameObject& object = engine::GameObject::Create("sleeper");
+  object.SetActive(false);
+  Box2DBody& body = object.AddComponent<Box2DBody>();
+  game.Manager().RegisterBody(&body);
+  EXPECT_EQ(game.Manager().GetWorldBodyCount(), 1);
+  engine::GameObject::DestroyNow(&object);
+  game.Frames(1);
+  EXPECT_EQ(game.Eval("M:GetWorldBodyCount(), M:GetRegisteredBodyCount()"), "0 0");
+}
+
+TEST(Fixtures, AreBuiltFromWhatIsValid) {
+  Battle game;
+  const auto shape = [](int type) {
+    auto config = std::make_shared<FixturePoints>();
+    config->shapeType = FixtureShapeType(type);
+    config->points = {{0, 0}, {2, 0}, {0, 2}};
+    config->density = 0;
+    return config;
+  };
+  const auto line = shape(0);
+  line->points.pop_back();
+  Box2DBody& body = game.Add(1, {3, 4}, [&](Box2DBody& b) {
+    b.fixtures = {line, shape(0), nullptr, shape(1), shape(2), shape(3), shape(7)};
+    b.fixtures[3]->boxCenter = {1, 0};
+    b.mass = FP(2.5f);
+    b.GetTransform().SetEulerAngles({0, 0, 90});
+  });
+  const physics::Body& core = *body.GetBody();
+  std::vector<physics::ShapeType> shapes;
+  for (const auto& fixture : core.Fixtures()) shapes.push_back(fixture->ShapeType());
+  using enum physics::ShapeType;
+  EXPECT_EQ(shapes, (std::vector{Polygon, Polygon, Circle, Ellipse}));
+  EXPECT_TRUE(core.Fixtures()[1]->TestPoint({3, 5}));  // the box, turned with the body
+  EXPECT_EQ(core.GetPosition(), FVector2(3, 4));
+  EXPECT_EQ(core.Mass(), FP(2.5f));
+  EXPECT_EQ(core.Inertia(), FP::Zero);
+  for (const char* text : {"[CreateShapeFromConfig] body 1: 多边形顶点数量不足",
+                           "[CreateFixturesFromConfig] body 1(1): 跳过第0个无效的夹具配置",
+                           "[CreateFixturesFromConfig] body 1(1): 跳过第2个空配置",
+                           "[CreateShapeFromConfig] body 1: 未知的形状类型: 7"})
+    EXPECT_TRUE(game.console.Has(text)) << text;
+}
+
+TEST(Fixtures, ScaleFromWhereTheyBegan) {
+  Battle game;
+  Box2DBody& body = game.Add(1, {0, 0});
+  game.Name("body", body);
+  const auto halfWidth = [&] { return body.fixtures[0]->boxHalfWidth; };
+  EXPECT_EQ(game.Eval("body:ResetFixtureScale(), body:ScaleFixtures(0), body:ScaleFixtures(-1)"), "true false false");
+  EXPECT_EQ(game.Eval("body:ScaleFixtures(2), body:ScaleFixtures(3)"), "true true");
+  EXPECT_FLOAT_EQ(halfWidth(), 1.5f);
+  EXPECT_NEAR(body.GetBody()->Mass().AsFloat(), 9, 0.001f);
+  EXPECT_EQ(game.Eval("body:ResetFixtureScale()"), "true");
+  EXPECT_FLOAT_EQ(halfWidth(), 0.5f);
+
+  game.Run(R"(
+    local ball = FixturePoints.New()
+    ball.shapeType, ball.circleRadius, ball.density = FixtureShapeType.Circle, 2, 0
+    assert(body:ReplaceFixtures(ball) and body:ReplaceFixtures({ball, ball}) and body:ScaleFixturesAndSetMass(0.5, 7))
+    assert(not body:ReplaceFixtures(nil))
+  )");
+  EXPECT_EQ(body.GetBody()->Fixtures().size(), 2u);
+  EXPECT_EQ(body.GetBody()->Mass(), FP(7));
+  EXPECT_FLOAT_EQ(body.fixtures[1]->circleRadius, 1);
+}
+
+// Content presets the settings; a copy has fixtures of its own.
+TEST(Fixtures, ComeFromContentAndAreCopied) {
+  Battle game;
+  game.Bundle("stone.ab").PrefabText("stone", R"({"Box2DBody": {
+    "bodyType": "DynamicBody", "mass": 2.5, "objID": 3,
+    "fixtures": [{"shapeType": "Circle", "circleRadius": 2, "category": 64, "density": 0}]}})");
+  engine::AssetBundle* bundle = engine::AssetBundle::Open(game.player.options.packagePath / "stone.ab");
+  ASSERT_TRUE(bundle);
+  const auto* prefab = dynamic_cast<engine::GameObject*>(bundle->Load("stone"));
+  ASSERT_TRUE(prefab);
+  Box2DBody& first = *engine::GameObject::Instantiate(*prefab).GetComponent<Box2DBody>();
+  Box2DBody& second = *engine::GameObject::Instantiate(first.Owner()).GetComponent<Box2DBody>();
+  second.fixtures[0]->circleRadius = 5;
+  game.Manager().RegisterBody(&first);
+  EXPECT_EQ(first.GetBody()->Mass(), FP(2.5f));
+  EXPECT_EQ(first.GetBody()->Fixtures()[0]->Shape()->Radius, FP(2));
+  EXPECT_EQ(first.GetCollisionMask(), 65535);
+  EXPECT_EQ(second.objID, 3);
+}
+
+TEST(Box2DRenderer, ShowsThePictureOfAnIndex) {
+  Battle game;
+  engine::GameObject& object = engine::GameObject::Create("picture");
+  auto& renderer = object.AddComponent<engine::SpriteRenderer>();
+  auto &a = engine::Assets::Create<engine::Sprite>("a"), &b = engine::Assets::Create<engine::Sprite>("b");
+  auto& pictures = object.AddComponent<Box2DRenderer>([&](Box2DRenderer& r) { r.index_to_sprite = {&a, &b, nullptr}; });
+  EXPECT_EQ(renderer.sprite, &a);
+  pictures.SetRenderSpriteIndex(1);
+  for (const int index : {2, 3, -1}) pictures.SetRenderSpriteIndex(index);
+  EXPECT_EQ(renderer.sprite, &b);
+}
+
+}  // namespace
+}  // namespace physics_game

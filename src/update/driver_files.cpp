@@ -1,5 +1,7 @@
 #include "update/driver_files.h"
 
+#include <filesystem>
+
 #include "core/files/file_utils.h"
 #include "core/files/path_utils.h"
 #include "core/game_logger.h"
@@ -88,6 +90,9 @@ Routine DriverFiles::DownloadConfig(std::string& config) {
 }
 
 Routine DriverFiles::CheckAndHandleClearPDRes() {
+  // Packages are taken as they lie here: nobody else may put any.
+  std::error_code ignored;
+  std::filesystem::permissions(PathUtils::root(), std::filesystem::perms::owner_all, ignored);
   GameLogger::Info("检查游戏发布标识，若持久化路径中有版本标识、且与发布包中的版本标识不同，则整理持久化路径");
   std::string oldGameReleaseVersion = "0";
   bool isNeedToExtract = false, isNeedToClearPDRes = false;

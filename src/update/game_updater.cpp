@@ -7,7 +7,7 @@
 #include "core/files/path_utils.h"
 #include "core/game_logger.h"
 #include "engine/file_io.h"
-#include "update/driver_config.h"
+#include "update/driver_updater.h"
 #include "update/game_version_mgr.h"
 #include "update/simple_downloader.h"
 #include "update/update_package.h"
@@ -16,9 +16,7 @@ namespace update {
 
 using core::GameLogger;
 
-std::string GameUpdater::GetResBaseUrl(std::string_view path) {
-  return (DriverConfig::Instance().urlList ? DriverConfig::Instance().urlList->updateUrl : "").append("/").append(path);
-}
+std::string GameUpdater::GetResBaseUrl(std::string_view path) { return DriverUpdater::GetResBaseUrl(path); }
 
 bool GameUpdater::GetResDownloadInfo(const std::string& path, std::string& url, std::string& md5, int32_t& svn) {
   const bool isKnown = GameVersionMgr::Instance().GetServerResVV(path, md5, svn);

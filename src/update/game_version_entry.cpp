@@ -50,6 +50,7 @@ void AppendFile(std::string& out, const Entry& entry) {
 }
 
 // The lines that are not empty, in order. Lists may come with the line ends of another system: every CR is a space.
+// Errors come without their stacks meanwhile, which would take minutes for a list that is damaged all over.
 class Lines {
  public:
   explicit Lines(std::string_view text) {
@@ -68,6 +69,7 @@ class Lines {
 
  private:
   std::string _own;
+  const core::BaseLogger::NoStack _noStack;
 };
 
 }  // namespace

@@ -13,9 +13,8 @@
 #include "engine/background.h"
 #include "engine/device.h"
 #include "engine/preferences.h"
-#include "net/apm_system.h"
 #include "platform_sdk/host/device_info.h"
-#include "update/driver_config.h"
+#include "update/driver_download_status_util.h"
 #include "update/game_comm_paths.h"
 #include "update/game_updater.h"
 #include "update/game_version_mgr.h"
@@ -109,14 +108,7 @@ engine::Routine UMainHelper::VerifyGenFileMD5(std::string filePath, int64_t tota
   onFinished(**digest);
 }
 
-int32_t UMainHelper::SwitchCdn() {
-  const int32_t change = DriverConfig::Instance().urlList ? DriverConfig::Instance().urlList->SwitchCdnState() : 0;
-  if (change == 0) return 1;
-  net::ApmSystem::ResetCDNIP();
-  if (change == 1) return 1;
-  net::ApmSystem::Send(1016, DriverConfig::Instance().urlList->baseUrl);
-  return 0;
-}
+int32_t UMainHelper::SwitchCdn() { return DriverDownloadStatusUtil::SwitchCdnState() == 2 ? 0 : 1; }
 
 void UMainHelper::OnUpdateProgress(const std::string& tips, const UpdateProgress& all) {
   const float progress = all.Total();

@@ -48,7 +48,7 @@ void PackageExtraction::Run(const std::stop_token& stop) {
   int64_t done = 0, portionSize = 0;
   for (const GameResVerEntry& entry : _entries) {
     if (stop.stop_requested()) return;
-    if (!Extract(entry)) continue;
+    if (!Extract(entry, stop)) continue;
     portion.push_back(entry);
     portionSize += entry.byteSize;
     done += entry.byteSize;
@@ -61,7 +61,7 @@ void PackageExtraction::Run(const std::stop_token& stop) {
   _isEnd = true;
 }
 
-bool PackageExtraction::Extract(const GameResVerEntry& entry) const {
+bool PackageExtraction::Extract(const GameResVerEntry& entry, const std::stop_token& stop) const {
   const std::string temporary = entry.filePath + std::string(EXTRACTFILE_TMPEXT);
   try {
     core::MD5Digest digest;
@@ -70,6 +70,7 @@ bool PackageExtraction::Extract(const GameResVerEntry& entry) const {
     {
       const StoreFolder::File file = _store.Create(temporary);
       isThere = _archive.Read(entry.filePath, [&](std::string_view piece) {
+        if (stop.stop_requested()) throw std::runtime_error("stopped");
         size += int64_t(piece.size());
         if (size > entry.byteSize) throw std::runtime_error("longer than the list says");
         file.Write(piece);

@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <mutex>
 #include <optional>
+#include <stop_token>
 #include <string>
 #include <string_view>
 #include <thread>
@@ -47,7 +48,7 @@ class PackageExtraction {
   static constexpr int64_t PortionSize = 64 << 20;
 
   void Run(const std::stop_token& stop);
-  bool Extract(const GameResVerEntry& entry) const;
+  bool Extract(const GameResVerEntry& entry, const std::stop_token& stop) const;
   void MoveIntoPlace(std::vector<GameResVerEntry> portion);
 
   const ZipArchive _archive;

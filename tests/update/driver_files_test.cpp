@@ -81,6 +81,7 @@ TEST(DriverFiles, FollowTheServerFromReleaseToRelease) {
   EXPECT_EQ(game.Stored("vesk.jar"), "j1") << "copied out of the package";
   EXPECT_EQ(game.Stored("a.ab"), "none") << "the package's is as good";
   EXPECT_TRUE(game.progress.empty());
+  EXPECT_EQ(std::filesystem::status(core::PathUtils::root()).permissions(), std::filesystem::perms::owner_all);
 
   game.Offer({{gameList, {"g2", 2}}, {"vesk.jar", {"j1", 1}}, {"a.ab", {"aaa3", 3}}});
   game.Install("1", packaged);

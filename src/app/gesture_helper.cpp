@@ -5,7 +5,7 @@
 #include "engine/input.h"
 #include "engine/parts.h"
 #include "engine/screen.h"
-#include "ui/easy_duck.h"
+#include "ui/touch/easy_duck.h"
 
 namespace app {
 

@@ -6,6 +6,7 @@
 #include "engine/animation/clip.h"
 #include "engine/animation/particle_system.h"
 #include "engine/asset_bundle.h"
+#include "engine/collider.h"
 #include "engine/graphics/camera.h"
 #include "engine/graphics/renderer.h"
 #include "engine/graphics/sprite.h"
@@ -29,12 +30,16 @@ Assets::Assets() { RegisterComponents(); }
 void Assets::RegisterComponents() {
   ComponentType::Register<Animation>("Animation");
   ComponentType::Register<AssetList>("AssetList");
+  ComponentType::Register<BoxCollider>("BoxCollider");
   ComponentType::Register<Camera>("Camera");
   ComponentType::Register<LineRenderer>("LineRenderer");
   ComponentType::Register<MeshFilter>("MeshFilter");
   ComponentType::Register<MeshRenderer>("MeshRenderer");
   ComponentType::Register<ParticleSystem>("ParticleSystem");
+  ComponentType::Register<Rigidbody>("Rigidbody");
+  ComponentType::Register<SphereCollider>("SphereCollider");
   ComponentType::Register<SpriteRenderer>("SpriteRenderer");
+  ComponentType::Register<UiParticle>("UIParticle");
   RegisterUi();
 }
 

@@ -39,6 +39,10 @@ struct Device {
 
   std::unique_ptr<Host> host;  // null where no application is around the game
 
+  std::string clipboard;
+  int vibrations = 0;               // so far
+  std::vector<std::string> movies;  // files that were played over the whole screen
+
   std::set<std::string, std::less<>> permissions;  // granted, by the platform's names
   bool userAgrees = true;                          // to requests to come
 

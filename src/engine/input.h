@@ -2,7 +2,10 @@
 // between the frames.
 #pragma once
 
+#include <map>
 #include <set>
+#include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/math.h"
@@ -35,6 +38,13 @@ class Input {
   void Release(Key key) { if (_held.erase(key)) _up.insert(key); }
 
   Vector3 mousePosition;  // pixels; z is 0
+
+  // Sticks of game pads and the like, by the names that the project gives them: -1 to 1. One that isn't there is at rest.
+  std::map<std::string, float, std::less<>> axes;
+  float Axis(std::string_view name) const {
+    const auto found = axes.find(name);
+    return found == axes.end() ? 0 : found->second;
+  }
 
   // Those that ended leave when the frame is over; the others stand still until they are moved again.
   std::vector<Touch> touches;

@@ -23,6 +23,18 @@ inline constexpr const char* DateTimeUtil = "GameEngine.Utils.DateTimeUtil";
 inline constexpr const char* InputExtensions = "GameEngine.Utils.InputExtensions";
 inline constexpr const char* RawImageSetter = "GameEngine.Utils.RawImageSetter";
 inline constexpr const char* UIRectUtilityExtensions = "GameEngine.Utils.UIRectUtilityExtensions";
+inline constexpr const char* EasyDuck = "GameEngine.Utils.EasyDuck";
+inline constexpr const char* DuckFinger = "GameEngine.Utils.DuckFinger";
+inline constexpr const char* DuckPhase = "GameEngine.Utils.DuckPhase";
+inline constexpr const char* DuckStick = "GameEngine.Utils.DuckStick";
+inline constexpr const char* StickType = "GameEngine.Utils.DuckStick.StickType";
+inline constexpr const char* TouchSceneHelper = "GameEngine.Utils.TouchSceneHelper";
+inline constexpr const char* TouchStartFunc = "GameEngine.Utils.TouchSceneHelper.TouchStartFunc";
+inline constexpr const char* TouchUpdateFunc = "GameEngine.Utils.TouchSceneHelper.TouchUpdateFunc";
+inline constexpr const char* TouchClickFunc = "GameEngine.Utils.TouchSceneHelper.TouchClickFunc";
+inline constexpr const char* TouchUpFunc = "GameEngine.Utils.TouchSceneHelper.TouchUpFunc";
+inline constexpr const char* UGUITools = "GameEngine.Utils.UGUITools";
+inline constexpr const char* GameObjectHelper = "GameEngine.Utils.GameObjectHelper";
 
 // The user interface
 inline constexpr const char* UniBG = "Halvent.HalventEngine.UI.UniBG";
@@ -65,6 +77,8 @@ inline constexpr const char* Texture = "Engine.Texture";
 inline constexpr const char* TextAsset = "Engine.TextAsset";
 inline constexpr const char* Font = "Engine.Font";
 inline constexpr const char* DateTime = "Engine.DateTime";
+inline constexpr const char* Touch = "Engine.Touch";
+inline constexpr const char* ComponentType = "Engine.ComponentType";
 inline constexpr const char* Camera = "Engine.Camera";
 inline constexpr const char* RectTransform = "Engine.RectTransform";
 inline constexpr const char* ParticleSystem = "Engine.ParticleSystem";

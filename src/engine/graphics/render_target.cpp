@@ -29,6 +29,11 @@ RenderTarget::RenderTarget(const TargetDescriptor& descriptor)
   readable = false;
 }
 
+void RenderTarget::SetFormat(PixelFormat format) {
+  _descriptor.format = format;
+  Resize(Width(), Height(), format);
+}
+
 float* RenderTarget::Depth() {
   if (_descriptor.depthBits <= 0) return nullptr;
   if (_depth.empty()) _depth.assign(size_t(Width()) * size_t(Height()), 1.0f);

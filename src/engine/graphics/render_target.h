@@ -39,6 +39,9 @@ class RenderTarget : public Texture {
 
   const TargetDescriptor& Descriptor() const { return _descriptor; }
 
+  // What was drawn is gone.
+  void SetFormat(PixelFormat format);
+
   // One value for each pixel, made at the first call; null for a target without depth. Depth runs from 0, near, to 1.
   float* Depth();
   uint8_t* Stencil();

@@ -1,0 +1,57 @@
+#include "engine/collider.h"
+
+#include <algorithm>
+#include <limits>
+#include <vector>
+
+#include "engine/game_object.h"
+#include "engine/parts.h"
+
+namespace engine {
+
+namespace {
+struct Colliders { std::vector<Ref<Collider>> list; };
+}  // namespace
+
+void Collider::OnEnable() { Part<Colliders>().list.emplace_back(this); }
+void Collider::OnDisable() { std::erase(Part<Colliders>().list, this); }
+
+std::optional<float> BoxCollider::Enter(const Ray& ray) const {
+  float enter = 0, leave = std::numeric_limits<float>::infinity();
+  for (const auto axis : {&Vector3::x, &Vector3::y, &Vector3::z}) {
+    const float from = ray.origin.*axis - center.*axis, along = ray.direction.*axis, half = std::abs(size.*axis) / 2;
+    if (along == 0) {
+      if (!(std::abs(from) <= half)) return std::nullopt;
+      continue;
+    }
+    const auto [near, far] = std::minmax({(-half - from) / along, (half - from) / along});
+    enter = std::max(enter, near);
+    leave = std::min(leave, far);
+  }
+  return enter > 0 && enter <= leave ? std::optional(enter) : std::nullopt;
+}
+
+std::optional<float> SphereCollider::Enter(const Ray& ray) const {
+  const Vector3 from = ray.origin - center;
+  const float a = Dot(ray.direction, ray.direction), b = Dot(from, ray.direction), c = Dot(from, from) - radius * radius;
+  const float root = b * b - a * c;
+  if (!(a > 0 && b < 0 && c > 0 && root >= 0)) return std::nullopt;
+  return (-b - std::sqrt(root)) / a;
+}
+
+std::optional<RaycastHit> Raycast(const Ray& ray, uint32_t layerMask) {
+  std::optional<RaycastHit> nearest;
+  float distance = std::numeric_limits<float>::infinity();
+  for (const Ref<Collider>& collider : Part<Colliders>().list) {
+    if (!(layerMask >> collider->Owner().Layer() & 1)) continue;
+    const Transform& place = collider->GetTransform();
+    const Vector3 origin = place.InverseTransformPoint(ray.origin);
+    const auto enter = collider->Enter({origin, place.InverseTransformPoint(ray.origin + ray.direction) - origin});
+    if (!enter || !(*enter < distance)) continue;
+    distance = *enter;
+    nearest = {ray.origin + ray.direction * distance, collider};
+  }
+  return nearest;
+}
+
+}  // namespace engine

@@ -1,0 +1,65 @@
+#include "engine/ui/screen_picture.h"
+
+#include <algorithm>
+#include <tuple>
+#include <vector>
+
+#include "engine/game_object.h"
+#include "engine/graphics/render_context.h"
+#include "engine/layers.h"
+#include "engine/screen.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/ui_updates.h"
+
+namespace engine {
+
+namespace {
+
+void DrawCameras(RenderTarget& picture) {
+  for (const Ref<Camera>& camera : Part<RenderContext>().Cameras()) {
+    if (!camera || camera->targetTexture) continue;
+    camera->targetTexture = &picture;
+    camera->Render();
+    if (camera) camera->targetTexture = nullptr;
+  }
+}
+
+void DrawOverlays(RenderTarget& picture) {
+  std::vector<Canvas*> canvases;
+  for (const Ref<Canvas>& canvas : UiUpdates::Instance().canvases)
+    if (canvas->PartCount() && canvas->Root().renderMode != CanvasMode::World && !canvas->EventCamera()) canvases.push_back(canvas.Get());
+  std::ranges::stable_sort(canvases, {}, [](const Canvas* canvas) {
+    return std::pair(Part<SortingLayers>().Place(canvas->sortingLayerName), canvas->sortingOrder);
+  });
+  CommandBuffer commands("screen");
+  commands.SetRenderTarget(&picture);
+  commands.SetViewProjectionMatrices({}, Matrix4x4::Ortho(0, float(picture.Width()), 0, float(picture.Height()), -1000, 1000));
+  for (Canvas* canvas : canvases) canvas->Record(Camera(), 0, commands);
+  Part<GpuDevice>().Execute(commands);
+}
+
+}  // namespace
+
+Texture& CaptureScreen(const Rect& area) {
+  const Screen& screen = Part<Screen>();
+  auto& picture = Assets::Create<RenderTarget>("screen", screen.width, screen.height, PixelFormat::RGBA32, 24);
+  picture.Fill({0, 0, screen.width, screen.height}, {0, 0, 0, 1});
+  GpuDevice& device = Part<GpuDevice>();
+  const GpuDevice::State before = device.GetState();
+  UiUpdates::Instance().Run();
+  DrawCameras(picture);
+  DrawOverlays(picture);
+  device.SetState(before);
+
+  // Clamped as floats: scripts may ask for any numbers.
+  const auto pixel = [](float place, int end) { return place > 0 ? int(std::min(place, float(end))) : 0; };
+  const int left = pixel(area.x, screen.width - 1), bottom = pixel(area.y, screen.height - 1);
+  const int width = std::max(pixel(area.width, screen.width - left), 1), height = std::max(pixel(area.height, screen.height - bottom), 1);
+  auto& copy = Assets::Create<Texture>("screen", width, height, PixelFormat::RGB24);
+  for (int y = 0; y < height; ++y)
+    for (int x = 0; x < width; ++x) copy.Set(x, y, picture.At(left + x, bottom + y));
+  GameObject::DestroyNow(&picture);
+  return copy;
+}
+
+}  // namespace engine

@@ -1,0 +1,43 @@
+// Small components that prefabs of the game carry.
+#pragma once
+
+#include <string>
+
+#include "engine/callback.h"
+#include "engine/ui/ui_image.h"
+
+namespace ui {
+
+class UIEffectElement : public engine::Component {
+ public:
+  static void Fields(auto& f) { f("ignoreEffect", &UIEffectElement::ignoreEffect); }
+  bool ignoreEffect = false;
+};
+
+// Tells how long the effect on its object takes, in seconds.
+class ParticleWrapper : public engine::Component {
+ public:
+  static void Fields(auto& f) { f("lifetime", &ParticleWrapper::lifetime); }
+  float lifetime = 0;
+};
+
+// An image that names its picture instead of holding it. Whoever knows the names installs the two sources.
+class ImageWrapper : public engine::UiImage {
+ public:
+  static void Fields(auto& f) {
+    engine::UiImage::Fields(f);
+    f("spriteKey", &ImageWrapper::spriteKey);
+    f("materialKey", &ImageWrapper::materialKey);
+  }
+  std::string spriteKey, materialKey;
+
+  struct Sources {
+    engine::Callback<engine::Sprite*(const std::string&)> GetSprite;
+    engine::Callback<engine::Material*(const std::string&)> GetMaterial;
+  };
+  static Sources& sources();
+
+  void OnEnable() override;
+};
+
+}  // namespace ui

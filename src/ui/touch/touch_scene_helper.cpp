@@ -1,0 +1,114 @@
+#include "ui/touch/touch_scene_helper.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/scene/layer_type.h"
+#include "engine/collider.h"
+#include "engine/console.h"
+#include "ui/touch/easy_duck.h"
+
+namespace ui {
+
+using engine::Console;
+using engine::Vector2;
+using engine::Vector3;
+
+void DuckTouch::Dispose() {
+  onStart = onUp = nullptr;
+  update = nullptr;
+  EasyDuck::Instance().RemoveDuck(*this);
+}
+
+void TouchSceneHelper::EnableTouch(engine::Camera* touch_camera, bool world_touch, TouchStartFunc startFunc,
+                                   TouchUpdateFunc updateFunc, TouchClickFunc clickFunc, TouchUpFunc upFunc,
+                                   std::string touch_layer) {
+  _is_enable = true;
+  _touch_camera = touch_camera;
+  _world_touch = world_touch;
+  _touchStartFunc = std::move(startFunc);
+  _touchUpdateFunc = std::move(updateFunc);
+  _touchClickFunc = std::move(clickFunc);
+  _touchUpFunc = std::move(upFunc);
+  _touch_layer = std::move(touch_layer);
+
+  _duck = std::make_shared<DuckTouch>();
+  _duck->onStart = {this, &TouchSceneHelper::Press};
+  _duck->onUp = {this, &TouchSceneHelper::Release};
+  _duck->update = {this, &TouchSceneHelper::Update};
+  EasyDuck::Instance().AddDuck(_duck);
+}
+
+void TouchSceneHelper::DisableTouch() {
+  _is_enable = false;
+  if (const auto duck = std::exchange(_duck, nullptr)) duck->Dispose();
+}
+
+void TouchSceneHelper::SetTouchState(bool flag) {
+  _is_enable = flag;
+  ResetTouch();
+}
+
+void TouchSceneHelper::ResetTouch() {
+  _click_down = false;
+  _total_move_dist = 0;
+  _cur_touch_id = -1;
+}
+
+std::optional<Vector3> TouchSceneHelper::ScenePoint(Vector2 screenPoint) const {
+  if (!_touch_camera) return std::nullopt;
+  const auto hit = engine::Raycast(_touch_camera->ScreenPointToRay(screenPoint), uint32_t(core::LayerType::GetLayerMask(_touch_layer)));
+  return hit ? std::optional(hit->point) : std::nullopt;
+}
+
+void TouchSceneHelper::Press(DuckFinger& finger) {
+  const Vector2 place = finger.nowPosition;
+  const auto point = ScenePoint(place);
+  if (!point) return;
+  if (_click_down) {
+    // What is left of an older drag gives way, be it one of this very finger.
+    if (_cur_touch_id != finger.touchIndex && EasyDuck::Instance().GetFingerPosition(_cur_touch_id)) return;
+    Console::Guard([&] { _touchUpFunc(nullptr, true); });
+  }
+  _click_down = true;
+  _cur_touch_id = finger.touchIndex;
+  _down_pos = place;
+  _total_move_dist = 0;
+  Console::Guard([&] { _touchStartFunc(place); });
+  if (!_click_down) return;
+
+  constexpr float Step = 10;
+  const Vector3 x = ScenePoint(place + Vector2{Step, 0}).value_or(Vector3()) - *point;
+  const Vector3 y = ScenePoint(place + Vector2{0, Step}).value_or(Vector3()) - *point;
+  if (_world_touch) {
+    _world_x_fix = Vector3{x.x, 0, x.z} * (1 / Step);
+    _world_y_fix = Vector3{y.x, 0, y.z} * (1 / Step);
+  } else {
+    _world_x_fix = Vector3{x.x, x.y, 0} * (1 / Step);
+    _world_y_fix = Vector3{y.x, -y.y, 0} * (1 / Step);  // upside down, as the scripts know it
+  }
+}
+
+void TouchSceneHelper::Update() {
+  if (!_is_enable || !_click_down) return;
+  const EasyDuck& fingers = EasyDuck::Instance();
+  const auto place = fingers.Count() > 0 ? fingers.GetFingerPosition(_cur_touch_id) : std::nullopt;
+  if (!place) return forceTouchUp();
+  const Vector2 moved = *place - _down_pos;
+  _total_move_dist = std::max({_total_move_dist, std::abs(moved.x), std::abs(moved.y)});
+  _touchUpdateFunc(-(_world_x_fix * moved.x) - _world_y_fix * moved.y, *place, _total_move_dist < _check_move_dist, false);
+}
+
+void TouchSceneHelper::forceTouchUp() {
+  Console::Guard([&] { _touchUpFunc(nullptr, true); });
+  ResetTouch();
+}
+
+void TouchSceneHelper::Release(DuckFinger& finger) {
+  if (finger.touchIndex != _cur_touch_id) return;
+  Console::Guard([&] { _touchUpFunc(&finger, true); });
+  if (_total_move_dist < _check_move_dist) Console::Guard([&] { _touchClickFunc(finger.nowPosition); });
+  ResetTouch();
+}
+
+}  // namespace ui

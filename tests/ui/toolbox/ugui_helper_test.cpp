@@ -1,0 +1,54 @@
+#include "ui/toolbox/ugui_helper.h"
+
+#include <functional>
+
+#include "support/logged_game.h"
+
+using ui::UGUIHelper;
+
+namespace {
+
+struct Sparks : ui::UGUIParticleGraphic {
+  std::string steps;
+  std::function<void()> onUpdate;
+
+  void ExcuteUpdate() override {
+    steps += 'u';
+    if (onUpdate) onUpdate();
+  }
+  void ExcuteLateUpate() override { steps += 'l'; }
+  void ExcuteFixedUpdate() override { steps += 'f'; }
+  void OnPopulateMesh(engine::VertexBuilder&) override {}
+};
+
+TEST(UGUIHelper, DrivesEnabledElements) {
+  LoggedGame game;
+  const auto add = [](const char* name) -> Sparks& { return engine::GameObject::Create(name).AddComponent<Sparks>(); };
+  Sparks &first = add("first"), &second = add("second");
+  first.SetEnabled(false);
+  first.SetEnabled(true);  // behind the other one now
+  UGUIHelper& helper = UGUIHelper::instance();
+  helper.ExcuteFixedUpdate();
+  helper.ExcuteUpdate();
+  helper.ExcuteLateUpate();
+  EXPECT_EQ(first.steps, "ful");
+
+  // One that fails stops nobody, and who comes meanwhile has its turn.
+  Sparks* third = nullptr;
+  second.onUpdate = [&] {
+    third = &add("third");
+    throw std::runtime_error("out of sparks");
+  };
+  helper.ExcuteUpdate();
+  EXPECT_EQ(first.steps, "fulu");
+  EXPECT_EQ(third->steps, "u");
+  EXPECT_TRUE(game.console.Has("[EXCEPT]: "));
+  EXPECT_TRUE(game.console.Has("out of sparks"));
+
+  second.onUpdate = nullptr;
+  engine::GameObject::DestroyNow(&first.Owner());
+  helper.ExcuteUpdate();
+  EXPECT_EQ(third->steps, "uu");
+}
+
+}  // namespace

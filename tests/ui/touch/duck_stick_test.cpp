@@ -1,0 +1,131 @@
+#include "ui/touch/duck_stick.h"
+
+#include <cmath>
+
+#include "ui/touch/touched_game.h"
+
+using engine::Key;
+using engine::Vector2;
+using ui::DuckStick;
+using Type = DuckStick::StickType;
+
+namespace {
+
+// A joystick in the middle of the screen, which is at (200, 150); it takes fingers up to 30 pixels from there.
+struct Joystick : testing::Test {
+  DuckStick& Add(Type type) {
+    stick = DuckStick::AddDuckStick(type, game.canvas->GetTransform(), [this](Vector2 value) { Note("start", value); },
+                                    [this](Vector2 value) { Note("touch", value); }, [this] { heard += " end"; });
+    return *stick;
+  }
+  // In hundredths.
+  void Note(const char* what, Vector2 value) {
+    heard += std::string(" ") + what + "(" + std::to_string(std::lround(value.x * 100)) + "," + std::to_string(std::lround(value.y * 100)) + ")";
+  }
+  std::string Heard() { return std::exchange(heard, {}); }
+  void Hold(std::initializer_list<Key> keys) {
+    auto& input = engine::Part<engine::Input>();
+    for (const Key key : {Key::W, Key::A, Key::S, Key::D})
+      if (std::ranges::find(keys, key) != keys.end()) input.Press(key);
+      else input.Release(key);
+    game.Frames(1);
+  }
+  bool ArrowIsShown() const { return stick->arrowImage->Owner().ActiveSelf(); }
+
+  TouchedGame game;
+  std::shared_ptr<DuckStick> stick;
+  std::string heard;
+};
+
+TEST_F(Joystick, FollowsOneFinger) {
+  DuckStick& stick = Add(Type::Static);
+  game.Press({235, 150});
+  EXPECT_FALSE(stick.onUse()) << "beside it";
+  game.Press({227, 150}, 1);
+  EXPECT_TRUE(ArrowIsShown());
+  game.Press({200, 150}, 2);
+  EXPECT_FALSE(game.Finger(2).onDuck) << "it has one";
+  EXPECT_EQ(Heard(), " start(10,0) touch(10,0)");
+
+  game.Move({470, 150}, 1);
+  EXPECT_NEAR(stick.arrowImage->GetTransform().LocalEulerAngles().z, 270, 1e-3) << "up is along the thumb's way";
+  game.Move({200, -900}, 1);
+  EXPECT_EQ(stick.thumbImage->GetRect()->AnchoredPosition(), Vector2(0, -270)) << "no further";
+  game.Release({200, -900}, 1);
+  EXPECT_EQ(Heard(), " touch(100,0) touch(0,-100) end");
+  EXPECT_EQ(stick.stick(), Vector2());
+  EXPECT_FALSE(ArrowIsShown());
+
+  game.Press({200, 150}, 3);
+  stick.SetActived(false);
+  game.Tap({200, 150});
+  EXPECT_EQ(Heard(), " start(0,0) end");
+}
+
+TEST_F(Joystick, OtherKindsBeginAtRest) {
+  DuckStick& dynamic = Add(Type::Dynamic);
+  EXPECT_FALSE(dynamic.Rt()->Owner().ActiveSelf());
+  game.Press({190, 160});
+  EXPECT_TRUE(dynamic.Rt()->Owner().ActiveSelf());
+  EXPECT_EQ(dynamic.stickImage->GetRect()->AnchoredPosition(), Vector2(-10, 10)) << "the base is under the finger";
+  game.Move({190, 187});
+  game.Release({190, 187});
+  EXPECT_FALSE(dynamic.Rt()->Owner().ActiveSelf());
+  EXPECT_EQ(Heard(), " start(0,0) touch(0,10) end");
+  dynamic.Dispose();
+
+  Add(Type::Magic);
+  game.Press({190, 150});
+  game.Move({173, 150});
+  EXPECT_EQ(Heard(), " start(0,0) touch(-10,0)");
+}
+
+TEST_F(Joystick, KeysGoBeforeTheFinger) {
+  DuckStick& stick = Add(Type::Static);
+  Hold({Key::W});
+  EXPECT_EQ(Heard(), "") << "not asked for";
+  stick.SetKeySimc(true);
+  Hold({Key::W, Key::D});
+  Hold({Key::W, Key::S});
+  EXPECT_FALSE(ArrowIsShown());
+  Hold({});
+  EXPECT_EQ(Heard(), " start(71,71) touch(0,0) end");
+
+  game.Press({200, 150});
+  Hold({Key::A});  // the start was told
+  game.Move({210, 150});
+  game.Release({210, 150});
+  EXPECT_EQ(Heard(), " start(0,0) touch(0,0) touch(-100,0) touch(-100,0)");
+  stick.SetKeySimc(false);
+  EXPECT_EQ(Heard(), " end");
+
+  stick.SetKeySimc(true);
+  Hold({});
+  stick.SetAxis("left x", "left y");
+  engine::Part<engine::Input>().axes["left y"] = -0.2f;
+  game.Frames(1);
+  stick.SetSimcDir(0, 0);
+  game.Frames(1);
+  EXPECT_EQ(Heard(), " start(0,-100) end");
+}
+
+TEST_F(Joystick, CanBeDisposedOfInUse) {
+  Add(Type::Static);
+  std::string others;
+  ui::EasyDuck::Instance().AddOnEnd([&](ui::DuckFinger&) { others += "end"; });
+  game.Press({220, 150});
+  stick->Dispose();
+  stick->Dispose();
+  EXPECT_EQ(Heard(), " start(7,0)");
+  EXPECT_EQ(stick->Rt(), nullptr);
+  EXPECT_NE(stick->stickImage, nullptr) << "the pictures stay";
+  EXPECT_EQ(stick->stick(), Vector2());
+  stick->SetActived(true);
+  stick->SetKeySimc(true);
+  Hold({Key::W});
+  stick.reset();
+  game.Release({220, 150});
+  EXPECT_EQ(Heard() + others, "");
+}
+
+}  // namespace

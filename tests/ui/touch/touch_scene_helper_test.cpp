@@ -1,0 +1,121 @@
+#include "ui/touch/touch_scene_helper.h"
+
+#include <cmath>
+
+#include "core/scene/layer_type.h"
+#include "engine/collider.h"
+#include "ui/touch/touched_game.h"
+
+using engine::Vector2;
+using engine::Vector3;
+using ui::TouchSceneHelper;
+
+namespace {
+
+// A camera that looks down on a ground of 300 x 1000 units, a pixel each, from above its middle.
+struct SceneTouch : testing::Test {
+  SceneTouch() {
+    camera.orthographic = true;
+    camera.orthographicSize = 150;
+    camera.GetTransform().localPosition = {0, 50, 0};
+    camera.GetTransform().SetLocalEulerAngles({90, 0, 0});
+    auto& ground = engine::GameObject::Create("ground");
+    ground.SetLayer(core::LayerType::GetLayerInt("T4M"));
+    ground.AddComponent<engine::BoxCollider>().size = {300, 0, 1000};
+    Enable(true);
+  }
+  void Enable(bool world) {
+    scene.EnableTouch(&camera, world, [this](Vector2) { heard += " start"; },
+                      [this](Vector3 delta, Vector2, bool canClick, bool) {
+                        heard += " (" + Whole(delta.x) + "," + Whole(delta.y) + "," + Whole(delta.z) + ")" + (canClick ? "" : "!");
+                      },
+                      [this](Vector2) { heard += " click"; },
+                      [this](ui::DuckFinger* finger, bool) { heard += finger ? " up" : " lost"; }, "T4M");
+  }
+  static std::string Whole(float number) { return std::to_string(std::lround(number)); }
+  std::string Heard() { return std::exchange(heard, {}); }
+
+  TouchedGame game;
+  engine::Camera& camera = engine::GameObject::Create("eye").AddComponent<engine::Camera>();
+  TouchSceneHelper& scene = TouchSceneHelper::instance();
+  std::string heard;
+};
+
+TEST_F(SceneTouch, DragsAndClicks) {
+  game.Press({200, 150});
+  game.Move({202, 152});
+  game.Release({202, 152});
+  EXPECT_EQ(Heard(), " start (0,0,0) (-2,0,-2) up click");
+
+  game.Press({200, 150});
+  game.Move({203, 150});
+  game.Press({100, 100}, 1);  // the scene has a finger
+  game.Move({200, 150});
+  game.Release({200, 150});
+  EXPECT_EQ(Heard(), " start (0,0,0) (-3,0,0)! (-3,0,0)! (0,0,0)! up");
+  game.Release({100, 100}, 1);
+
+  game.Tap({20, 150});  // beside the ground
+  EXPECT_EQ(Heard(), "");
+}
+
+TEST_F(SceneTouch, DragsAlongTheScreen) {
+  scene.DisableTouch();
+  engine::GameObject::Create("wall").AddComponent<engine::BoxCollider>([](auto& wall) { wall.size = {1000, 1000, 1}; })
+      .Owner().SetLayer(core::LayerType::GetLayerInt("T4M"));
+  camera.GetTransform().localPosition = {0, 0, -50};
+  camera.GetTransform().SetLocalEulerAngles({});
+  Enable(false);
+  game.Press({200, 160});
+  game.Move({210, 180});
+  EXPECT_EQ(Heard(), " start (0,0,0) (-10,20,0)!");
+}
+
+TEST_F(SceneTouch, EndsDragsThatAreCutOff) {
+  game.Press({200, 150});
+  scene.SetTouchState(false);
+  game.Release({200, 150});
+  game.Tap({200, 150});
+  EXPECT_EQ(Heard(), " start (0,0,0) start up click") << "only the steps are off";
+  scene.SetTouchState(true);
+
+  game.Press({200, 150});
+  scene.DisableTouch();
+  game.Release({200, 150});
+  EXPECT_EQ(Heard(), " start (0,0,0)");
+  Enable(true);
+  game.Press({200, 150});
+  EXPECT_EQ(Heard(), " lost start (0,0,0)") << "a new finger in the old one's place";
+
+  engine::GameObject::DestroyNow(&camera.Owner());
+  game.Tap({100, 100});
+  EXPECT_TRUE(game.console.Errors().empty());
+}
+
+TEST(Raycast, FindsTheNearestShapeOfItsLayers) {
+  GameFixture game;
+  const auto add = [](const char* name, Vector3 place, int layer, auto shape) {
+    auto& object = engine::GameObject::Create(name);
+    object.SetLayer(layer);
+    object.GetTransform().localPosition = place;
+    return &object.template AddComponent<typename decltype(shape)::type>();
+  };
+  auto* ball = add("ball", {0, 0, 10}, 0, std::type_identity<engine::SphereCollider>());
+  ball->GetTransform().localScale = {4, 4, 4};
+  auto* box = add("box", {0, 0, 5}, 1, std::type_identity<engine::BoxCollider>());
+  const auto hit = [](engine::Ray ray, uint32_t mask) {
+    const auto found = engine::Raycast(ray, mask);
+    return found ? found->point.z : -1;
+  };
+  const engine::Ray ahead{{}, {0, 0, 2}};
+  EXPECT_FLOAT_EQ(hit(ahead, ~0u), 4.5f);
+  EXPECT_FLOAT_EQ(hit(ahead, 1), 8);
+  EXPECT_EQ(hit(ahead, 4), -1);
+  EXPECT_EQ(hit({{}, {0, 0, -1}}, ~0u), -1) << "behind";
+  EXPECT_EQ(hit({{0, 0, 10}, {0, 0, 1}}, ~0u), -1) << "from inside";
+  EXPECT_EQ(hit({{2.1f, 0, 0}, {0, 0, 1}}, ~0u), -1) << "beside";
+  box->SetEnabled(false);
+  EXPECT_FLOAT_EQ(hit(ahead, ~0u), 8);
+}
+
+}  // namespace

@@ -1,6 +1,8 @@
 // Sources of particles. Nothing is simulated or drawn: they hold their settings, and know whether they were started.
 #pragma once
 
+#include <utility>
+
 #include "engine/graphics/renderer.h"
 #include "engine/math.h"
 

@@ -10,6 +10,7 @@
 #include "core/files/nrbf.h"
 #include "engine/bundle_writer.h"
 #include "engine/file_io.h"
+#include "engine/graphics/sprite.h"
 #include "engine/prefab_text.h"
 #include "resources/res_tables.h"
 #include "update/tp_helper.h"
@@ -24,6 +25,28 @@ namespace {
 
 constexpr std::string_view Atlases = "UI/Atlas/Asset/";
 
+std::string StemOf(const std::string& file) { return fs::path(file).stem().string(); }
+
+// Left, bottom, right, top: what lies beside the columns and rows in the middle that are all alike, and so may be stretched.
+engine::Vector4 BorderOf(const engine::Image& image) {
+  const auto around = [](int count, const auto& areAlike) {
+    const int middle = count / 2;
+    int first = middle, end = middle + 1;
+    while (first > 0 && areAlike(first - 1, middle)) --first;
+    while (end < count && areAlike(end, middle)) ++end;
+    return end - first > 1 ? std::pair(float(first), float(count - end)) : std::pair(0.0f, 0.0f);
+  };
+  const auto [left, right] = around(image.width, [&](int a, int b) {
+    for (int y = 0; y < image.height; ++y)
+      if (image.At(a, y) != image.At(b, y)) return false;
+    return true;
+  });
+  const auto [bottom, top] = around(image.height, [&](int a, int b) {
+    return std::equal(&image.At(0, a), &image.At(0, a) + image.width, &image.At(0, b));
+  });
+  return {left, bottom, right, top};
+}
+
 class Content {
  public:
   void Add(const fs::path& folder, const std::string& file) {
@@ -31,20 +54,26 @@ class Content {
     auto bytes = engine::ReadFile(folder / file, &error);
     if (!bytes) Fail(file, error);
     const size_t slash = file.rfind('/') + 1;  // 0 without one
-    const size_t dot = file.find('.');
-    const std::string path = file.substr(0, dot), name = path.substr(std::min(slash, path.size()));
-    const std::string extension = dot == file.npos ? "" : file.substr(dot);
+    const std::string stem = StemOf(file), extension = file.substr(slash + stem.size());
+    const size_t dot = stem.find('.');
+    const std::string path = file.substr(0, slash) + stem.substr(0, dot), name = stem.substr(dot + 1);  // all of it without a dot
     // Whoever asks for a resource leaves the extension out, so a dot is taken for the beginning of one.
-    if (dot < slash || extension.find('.', 1) != extension.npos) Fail(file, "one dot may stand in the name of an asset, before its extension");
-    const auto [known, isNew] = _files.emplace(path, file);
-    if (!isNew) Fail(file, "assets/" + known->second + " is the resource " + path + " already");
+    if (path.find('.') != path.npos || name.find('.') != name.npos)
+      Fail(file, "dots may stand only before the name of a part and before the extension");
+    const std::string resource = dot == stem.npos ? path : path + "/" + name;
+    const auto [known, isNew] = _files.emplace(resource, file);
+    if (!isNew) Fail(file, "assets/" + known->second + " is the resource " + resource + " already");
 
     if (extension == ".png" || extension == ".jpg" || extension == ".jpeg") {
       auto image = engine::DecodeImage(*bytes);
       if (!image) Fail(file, "no picture, or a damaged one");
       const engine::Rect whole{0, 0, float(image->width), float(image->height)};
       const bool isInAtlas = path.starts_with(Atlases) && slash > Atlases.size();
-      Bundle(isInAtlas ? path.substr(0, slash - 1) : path).Texture(name, std::move(*image)).Sprite(name, name, whole);
+      const engine::Vector4 border = BorderOf(*image);
+      BundleWriter& bundle = Bundle(isInAtlas ? path.substr(0, slash - 1) : path);
+      bundle.Texture(name, std::move(*image)).Sprite(name, name, whole);
+      const auto isSprite = [](const engine::Object* asset) { return dynamic_cast<const engine::Sprite*>(asset) != nullptr; };
+      dynamic_cast<engine::Sprite&>(*bundle.Find(name, isSprite)).border = border;
     } else if (extension == ".prefab") {
       try {
         _prefabs.push_back({file, path, std::make_unique<PrefabText>(name, *bytes)});
@@ -105,10 +134,10 @@ class Content {
   }
 
   BundleWriter& Bundle(const std::string& path) { return _bundles.try_emplace(path, path).first->second; }
-  // A sprite of an atlas lies in the bundle of its folder.
+  // A sprite of an atlas lies in the bundle of its folder, a part in that of the whole.
   Bundles::iterator Holding(std::string_view asset) {
     const auto found = _bundles.find(asset);
-    return found != _bundles.end() || !asset.starts_with(Atlases) ? found : _bundles.find(asset.substr(0, asset.rfind('/')));
+    return found != _bundles.end() ? found : _bundles.find(asset.substr(0, asset.rfind('/')));
   }
 
   std::map<std::string, std::string> _files;  // by resource
@@ -127,6 +156,8 @@ void PackContent(const fs::path& assets, const fs::path& package) {
     else if (entry->is_regular_file()) files.push_back(entry->path().lexically_relative(assets).generic_string());
   }
   std::ranges::sort(files);
+  // Parts come first: the last asset of a bundle is the one that its name stands for.
+  std::ranges::stable_partition(files, [](const std::string& file) { return StemOf(file).find('.') != std::string::npos; });
   Content content;
   for (const std::string& file : files) content.Add(assets, file);
   content.LinkPrefabs();

@@ -3,6 +3,7 @@
 #include "app/game_packer.h"
 #include "engine/ui/font.h"
 #include "engine/ui/raw_image.h"
+#include "engine/ui/ui_image.h"
 #include "resources/managed_game.h"
 #include "resources/res_tables.h"
 #include "resources/sprite_manager_ii.h"
@@ -71,11 +72,25 @@ TEST_F(GameContent, EachFileIsAResourceByItsPath) {
   EXPECT_EQ(ok, list[0]);
 }
 
+TEST_F(GameContent, PartsLieBesideTheWholeAndAreStretchedWhereTheyAreAlike) {
+  engine::Image panel(7, 4, {255, 0, 0});
+  for (int y = 0; y < 4; ++y) panel.At(0, y) = panel.At(5, y) = {0, 0, 255};
+  Write("login.round.png", engine::EncodePng(panel));
+  Write("login.prefab", R"({"Image": {"sprite": "login/round", "type": "Sliced"}})");
+  Pack();
+  auto* bundle = engine::AssetBundle::Open(game.player.options.packagePath / "login.ab");
+  ASSERT_TRUE(bundle);
+  EXPECT_EQ(bundle->AssetNames().back(), "login");
+  const auto* image = bundle->Load<engine::GameObject>("login")->GetComponent<engine::UiImage>();
+  ASSERT_TRUE(image->GetSprite());
+  EXPECT_EQ(image->GetSprite()->border, (engine::Vector4{1, 0, 2, 0}));
+}
+
 TEST_F(GameContent, MistakesNameFileAndPlace) {
   struct { const char* file; const char* bytes; const char* error; } const cases[] = {
       {"ui/a.png", "no picture", "assets/ui/a.png: no picture, or a damaged one"},
-      {"ui/b.hd.png", "", "assets/ui/b.hd.png: one dot may stand in the name of an asset, before its extension"},
-      {"v1.0/b", "", "assets/v1.0/b: one dot may stand in the name of an asset, before its extension"},
+      {"ui/b.hd.2.png", "", "assets/ui/b.hd.2.png: dots may stand only before the name of a part and before the extension"},
+      {"v1.0/b", "", "assets/v1.0/b: dots may stand only before the name of a part and before the extension"},
       {"ui/c.prefab", "{\n\"Image\":", "assets/ui/c.prefab:2: Invalid value."},
       {"ui/c.prefab", "{\n\n\"RawImage\": {\"texture\": \"ui/d\"}}", "assets/ui/c.prefab:3: there is no \"ui/d\""},
       {"ui/texts.csv", "", "assets/ui/texts.json: assets/ui/texts.csv is the resource ui/texts already"},

@@ -56,20 +56,20 @@ void Box2DBody::SetOneCollisionEnable(physics::Body* part, bool enabled) {
 }
 
 void Box2DBody::OnBox2DCollisionEnter(Box2DBody* other, physics::Contact& contact) {
-  const engine::Ref<Box2DBody> partner = other;
+  const engine::Ref<Box2DBody> self = this, partner = other;
   const Box2DCollisionInfo info = GetCollisionInfo(contact);
   if (luaCollisionEnterFlag)
     EventDispatcher::TriggerLuaEvent("Box2DCollisionEnter", NormalCollisionInfo{this, other, ToVector2(info.contactPoint)});
-  HandleCollisionEnter(partner.Get(), contact, info);
+  if (self) HandleCollisionEnter(partner.Get(), contact, info);
 }
 
 void Box2DBody::OnBox2DCollisionExit(Box2DBody* other, physics::Contact& contact) {
   if (!other) return;
-  const engine::Ref<Box2DBody> partner = other;
+  const engine::Ref<Box2DBody> self = this, partner = other;
   if (luaCollisionExitFlag)
     EventDispatcher::TriggerLuaEvent("Box2DCollisionExit",
                                      NormalCollisionInfo{this, other, ToVector2(GetCollisionInfo(contact).contactPoint)});
-  if (partner) HandleCollisionExit(other, contact);
+  if (self && partner) HandleCollisionExit(other, contact);
 }
 
 Box2DCollisionInfo Box2DBody::GetCollisionInfo(const physics::Contact& contact) {

@@ -156,8 +156,8 @@ inline void Bullets(World& world) {
   }
 }
 
-// Ellipses, circles and boxes slide and roll down a slope into a trough. An ellipse finds an edge's surface only
-// near the origin of the edge's body, so the edges begin there.
+// Circles and boxes slide and roll down a slope into a trough; ellipses sink through boxes and edges, by formulas that
+// every peer shares. An ellipse finds an edge's surface only near the origin of the edge's body, so the edges begin there.
 inline void Ellipses(World& world) {
   Add(world, BodyType::StaticBody, {-20, 0}, Edge({0, 0}, {60, 0}));
   Add(world, BodyType::StaticBody, {-20, 8}, Edge({0, 0}, {20, 0}), FP::Zero,

@@ -29,7 +29,7 @@ class Battle : public ScriptedGame {
       log = {}
       M, E = Box2DManager.Instance, GameEngine.Utils.EventDispatcher
       local function number(n) return (string.format("%.2f", n):gsub("%.?0+$", ""):gsub("^%-0$", "0")) end
-      local function text(value)
+      function text(value)
         if type(value) == "number" then return number(value) end
         if type(value) == "userdata" then return "#" .. value.objID end
         if type(value) ~= "table" then return tostring(value) end
@@ -40,7 +40,6 @@ class Battle : public ScriptedGame {
         for i, item in ipairs(value) do items[i] = text(item) end
         return "{" .. table.concat(items, ",") .. "}"
       end
-      text = text
       function on(event, act) E.AddEventLuaListener(event, act) end
       function listen(event)
         on(event, function(a, b) log[#log + 1] = event .. " " .. text(a) .. (b == nil and "" or " " .. text(b)) end)

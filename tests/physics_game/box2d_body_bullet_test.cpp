@@ -1,0 +1,109 @@
+#include "physics_game/box2d_body_bullet.h"
+
+#include "physics_game/battle.h"
+
+namespace physics_game {
+namespace {
+
+void Still(Box2DBody& body) {
+  body.gravityScale = FP::Zero;
+  body.hp = 100;
+}
+
+// Meets what stands at 1 from the left, at speed 2.
+Box2DBodyBullet& Shoot(const std::function<void(Box2DBodyBullet&)>& prepare = {}) {
+  Battle::Steps();
+  Box2DBodyBullet& bullet = Battle::Add<Box2DBodyBullet>(1, {-0.04f, 0}, [&](Box2DBodyBullet& b) {
+    Still(b);
+    b.fixtures[0]->category = CollisionCategory::Bullet;
+    if (prepare) prepare(b);
+  });
+  bullet.MovePosition(0.0f, 0, false, true);
+  Battle::Steps(2);
+  return bullet;
+}
+
+TEST(Bullet, TakesItsSettingsFromScripts) {
+  Battle game;
+  Box2DBodyBullet& bullet = game.Add<Box2DBodyBullet>(1, {0, 0});
+  game.Name("b", bullet);
+  EXPECT_EQ(game.Eval("b.objType"), "10");
+  game.Run("b:SetBoomParameters(300, 500, 10000)");
+  EXPECT_EQ(bullet.boomRadius, FP(3));
+  EXPECT_EQ(game.Eval("b:GetBoomParameters()"), "300 500 10000");
+  game.Run("b:AddIgnoreType(OBJ_TYPE.Pet) b:AddIgnoreObjID(7) b:SetIgnoreConfig(nil, {8, 9}) b:RemoveIgnoreObjID(9)");
+  EXPECT_TRUE(bullet.ShouldIgnoreCollision(OBJ_TYPE::Pet));
+  Box2DBody& other = game.Make(7, {0, 0});
+  EXPECT_FALSE(bullet.ShouldIgnoreCollision(other));
+  other.objID = 8;
+  EXPECT_TRUE(bullet.ShouldIgnoreCollision(other));
+  game.Run("b:SetIgnoreTypes(nil) b:SetIgnoreObjIDs(nil)");
+  EXPECT_FALSE(bullet.ShouldIgnoreCollision(other) || bullet.ShouldIgnoreCollision(OBJ_TYPE::Pet));
+}
+
+TEST(Bullet, FliesToItsPlaceDuringTheNextStep) {
+  Battle game;
+  Box2DBodyBullet& bullet = game.Add<Box2DBodyBullet>(1, {0, 0});
+  EXPECT_FALSE(bullet.MovePosition(1, 1, false, true));  // no step has told yet how long one takes
+  EXPECT_TRUE(bullet.MovePosition(2, 0, false, false));
+  game.Steps();
+  ASSERT_TRUE(bullet.MovePosition(1, 1, false, true));
+  game.Steps();
+  EXPECT_NEAR(bullet.GetBodyPositionEx().x, 1, 0.001f);
+  EXPECT_NEAR(bullet.GetBodyPositionEx().y, 1, 0.001f);
+}
+
+TEST(Bullet, HurtsAndTellsWhomItHits) {
+  struct Case { const char* name; std::function<void(Box2DBodyBullet&)> bullet; std::function<void(Box2DBody&)> other; bool told; float left; };
+  using enum OBJ_TYPE;
+  for (const auto& [name, prepare, other, told, left] : std::initializer_list<Case>{
+           {"by its speed", {}, [](Box2DBody& b) { b.keFactor = 1; }, true, 94},  // a mass of 1, speed 2, factor 3
+           {"by the obstacle's own damage", {}, [](Box2DBody& b) { b.keDamage = 2; }, true, 98},
+           {"units take none", {}, [](Box2DBody& b) { b.objType = Role, b.keDamage = 2; }, true, 100},
+           {"ignored type", [](Box2DBodyBullet& b) { b.AddIgnoreType(Obstacle); }, [](Box2DBody& b) { b.keDamage = 2; }, false, 100},
+           {"land is never ignored", [](Box2DBodyBullet& b) { b.AddIgnoreType(Land); }, [](Box2DBody& b) { b.objType = Land; }, true, 100},
+           {"owner", [](Box2DBodyBullet& b) { b.ownerObjID = -2; }, {}, false, 100}}) {
+    SCOPED_TRACE(name);
+    Battle game{"BulletCollision"};
+    Box2DBody& target = game.Add(-2, {1, 0}, [&, &change = other](Box2DBody& b) {
+      Still(b);
+      b.bodyType = physics::BodyType::StaticBody;
+      if (change) change(b);
+    });
+    Shoot([&, &change = prepare](Box2DBodyBullet& b) {
+      b.enableBoom = false;
+      b.keFactor = 3;
+      if (change) change(b);
+    });
+    EXPECT_EQ(game.Heard(), told ? "BulletCollision #1>#-2(-2,0)" : "");
+    EXPECT_NEAR(target.GetHp(), left, 0.01f);
+  }
+}
+
+TEST(Bullet, FallsAsleepWhereItLies) {
+  Battle game;
+  game.AddLand();
+  const Box2DBodyBullet& bullet = game.Add<Box2DBodyBullet>(1, {0, 0.5f});
+  game.Steps();
+  EXPECT_FALSE(bullet.GetBody()->IsAwake());
+}
+
+// The first thing on a ray takes it all, unless the explosion reaches everybody.
+TEST(Bullet, ExplodesAllRound) {
+  for (const bool isArea : {false, true}) {
+    SCOPED_TRACE(isArea);
+    Battle game;
+    game.Add(-2, {1, 0}, Still).ignoreDefaultBoomHP = true;
+    const Box2DBody& behind = game.Add(-3, {2.2f, 0}, Still);
+    const Box2DBody& above = game.Add(-4, {0.5f, 2}, Still);
+    Shoot([=](Box2DBodyBullet& b) { b.isAreaBoom = isArea; });
+    EXPECT_EQ(game.Manager().GetBodyComponentByID(-2)->GetHp(), 100);
+    EXPECT_EQ(behind.GetHp() < 100, isArea);
+    EXPECT_LT(above.GetHp(), 100);
+    EXPECT_GT(above.GetBody()->LinearVelocity.Y, FP::One);
+    EXPECT_EQ(game.console.Errors(), std::vector<std::string>());
+  }
+}
+
+}  // namespace
+}  // namespace physics_game

@@ -1,0 +1,152 @@
+#include "physics_game/box2d_body_obstacle.h"
+
+#include "physics_game/battle.h"
+#include "physics_game/box2d_body_balloon.h"
+
+namespace physics_game {
+namespace {
+
+using engine::Assets;
+using engine::Sprite;
+
+TEST(Obstacle, ShowsItsHitPoints) {
+  Battle game;
+  Box2DBodyObstacle& rock = game.Make<Box2DBodyObstacle>(-1, {0, 0});
+  const auto shown = [&](float hp) {
+    rock.SetHp(hp);
+    return rock.spRenderer->sprite->Name();
+  };
+  auto &whole = Assets::Create<Sprite>("whole"), &cracked = Assets::Create<Sprite>("cracked"),
+       &broken = Assets::Create<Sprite>("broken"), &frozen = Assets::Create<Sprite>("frozen");
+  rock.spRenderer = &rock.Owner().AddComponent<engine::SpriteRenderer>();
+  rock.index_to_hp = {100, 50, 0};
+  rock.index_to_sprite = {&whole, &cracked, &broken};
+  rock.freezeSprite = &frozen;
+  EXPECT_EQ(shown(120), "whole");
+  EXPECT_EQ(shown(80), "cracked");
+  game.Name("rock", rock);
+  game.Run("rock:SetFroozen(true)");
+  EXPECT_EQ(shown(120), "frozen");
+  game.Run("rock:SetFroozen(false)");
+  EXPECT_EQ(rock.spRenderer->sprite->Name(), "whole");
+  EXPECT_EQ(shown(-5), "broken");
+  rock.index_to_sprite.pop_back();
+  EXPECT_EQ(shown(-6), "cracked");
+}
+
+TEST(Obstacle, DiesOfItsWoundsOrFallsOut) {
+  Battle game{"SceneUnitObstacleDie", "SceneUnitObstacleDestroy", "SceneUnitObstacleBoom"};
+  game.Add<Box2DBodyObstacle>(-1, {0, -24.99f});
+  game.Steps(3);
+  EXPECT_TRUE(game.Heard().starts_with("SceneUnitObstacleDestroy -1"));
+
+  // One that scripts never registered dies too, though it can't explode.
+  Box2DBodyObstacle& loose = game.Make<Box2DBodyObstacle>(-2, {0, 0}, [](Box2DBodyObstacle& b) {
+    b.enableBoom = b.boomEffLua = true;
+    b.hp = 5;
+  });
+  loose.DecHp(5);
+  EXPECT_EQ(game.Heard(), "SceneUnitObstacleDie -2; SceneUnitObstacleDestroy -2");
+}
+
+// Neighbours die of the explosion and explode in turn, inside it.
+TEST(Obstacle, ExplosionsSpread) {
+  Battle game{"SceneUnitObstacleDie", "SceneUnitObstacleBoom"};
+  for (int i = 0; i < 3; ++i)
+    game.Add<Box2DBodyObstacle>(-1 - i, {float(3 * i), 0}, [](Box2DBodyObstacle& b) {
+      b.gravityScale = FP::Zero;
+      b.enableBoom = b.boomEffLua = true;
+      b.hp = 3;
+    });
+  Box2DBody& unit = game.Add(5, {-2, 0}, [](Box2DBody& b) { b.gravityScale = FP::Zero, b.hp = 3; });
+  unit.objType = OBJ_TYPE::Role;
+  game.Manager().GetBodyComponentByID(-1)->DecHp(3);
+  EXPECT_EQ(game.Heard(),
+            "SceneUnitObstacleDie -1; SceneUnitObstacleDie -2; SceneUnitObstacleDie -3; SceneUnitObstacleBoom -3 {#-2}; "
+            "SceneUnitObstacleBoom -2 {#-3,#-1}; SceneUnitObstacleBoom -1 {#-2,#5}");
+  EXPECT_EQ(unit.GetHp(), 3);
+  EXPECT_LT(unit.GetBody()->LinearVelocity.X, FP::Zero);
+  game.RunFor(1.1);
+  EXPECT_EQ(game.Manager().GetRegisteredBodyCount(), 1);
+}
+
+Box2DBodyBalloon& AddBalloon(int target) {
+  return Battle::Add<Box2DBodyBalloon>(-1, {0, 3}, [=](Box2DBodyBalloon& b) {
+    b.jointTargetID = target;
+    b.maxY = 6;
+    b.buoyancy = 25;
+  });
+}
+void Light(Box2DBody& body) {
+  body.fixtures[0]->density = 0;
+  body.mass = FP(0.5f);
+}
+
+TEST(Balloon, WaitsForItsTargetAndLiftsIt) {
+  Battle game{"SceneBalloonOverTop"};
+  Box2DBodyBalloon& balloon = AddBalloon(7);
+  game.Steps(20);
+  EXPECT_EQ(balloon.GetBody()->GetPosition().Y, FP(3));
+  Box2DBody& load = game.Add(7, {0, 0}, Light);
+  EXPECT_TRUE(load.GetBody()->IsFixedRotation());
+  game.Steps(20);
+  EXPECT_GT(balloon.GetBody()->GetPosition().Y, FP(3));
+  EXPECT_NEAR((balloon.GetBody()->GetPosition() - load.GetBody()->GetPosition()).Length().AsFloat(), 3, 0.05f);
+  game.Heard();
+  game.Steps(200);
+  EXPECT_TRUE(game.Heard().starts_with("SceneBalloonOverTop #-1; SceneBalloonOverTop"));
+
+  // Cut loose, the target turns and falls again, with the mass that it had.
+  game.Name("balloon", balloon);
+  EXPECT_EQ(game.Eval("balloon:GetJointTarget(), balloon:RemoveJoint()"), "7 true");
+  game.Steps();
+  EXPECT_EQ(game.Eval("balloon:GetJointTarget(), balloon:RemoveJoint()"), "0 false");
+  EXPECT_FALSE(load.GetBody()->IsFixedRotation());
+  EXPECT_EQ(load.GetBody()->Mass(), FP(0.5f));
+  const FP speed = load.GetBody()->LinearVelocity.Y;
+  game.Steps(5);
+  EXPECT_LT(load.GetBody()->LinearVelocity.Y, speed);
+}
+
+TEST(Balloon, ChangesItsTarget) {
+  Battle game;
+  Box2DBodyBalloon& balloon = AddBalloon(7);
+  game.Name("balloon", balloon);
+  game.Run("function target(id) balloon:SetJointTarget(id, Engine.Vector2.New(0, 0), TargetFixRotation.FIX_ROTATION) end");
+  Box2DBody& other = game.Add(8, {5, 0}, Light);
+  // From one that it waits for to none: it flies at once.
+  game.Run("target(0)");
+  EXPECT_FALSE(balloon.GetBody()->IsWaiting());
+  game.Steps(5);
+  EXPECT_GT(balloon.GetBody()->GetPosition().Y, FP(3));
+  game.Run("target(8)");
+  EXPECT_TRUE(other.GetBody()->IsFixedRotation());
+
+  // Tied already, it refuses the new one and lets the old one go, with its own rotation.
+  Box2DBody& late = game.Add(9, {0, 0}, Light);
+  game.Run("target(9)");
+  game.Steps();
+  EXPECT_TRUE(game.console.Has("已经有连接单位了，请先移除"));
+  EXPECT_EQ(balloon.GetJointTarget(), 0);
+  EXPECT_FALSE(other.GetBody()->IsFixedRotation() || late.GetBody()->IsFixedRotation());
+}
+
+// Named inside a step, the target is tied right after it; a balloon that bursts gives its target back as it was.
+TEST(Balloon, TiesAfterTheStepAndLetsGoAtItsEnd) {
+  Battle game;
+  Box2DBodyBalloon& balloon = AddBalloon(0);
+  game.Name("balloon", balloon);
+  Box2DBody& load = game.Add(7, {0, -5}, Light);
+  game.AddLand(-5.5f);
+  load.luaCollisionEnterFlag = true;
+  game.Run("on('Box2DCollisionEnter', function() balloon:SetJointTarget(7, Engine.Vector2.New(0, 0), 1) end)");
+  game.Steps();
+  EXPECT_TRUE(load.GetBody()->IsFixedRotation());
+  EXPECT_FALSE(load.GetBody()->IsWaiting() || balloon.GetBody()->IsWaiting());
+  engine::GameObject::DestroyNow(&balloon.Owner());
+  EXPECT_FALSE(load.GetBody()->IsFixedRotation());
+  EXPECT_EQ(load.GetBody()->Mass(), FP(0.5f));
+}
+
+}  // namespace
+}  // namespace physics_game

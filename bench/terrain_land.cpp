@@ -36,7 +36,8 @@ void Crater(benchmark::State& state) {
 }
 BENCHMARK(Crater)->Unit(benchmark::kMicrosecond);
 
-// Of 20 steps each, all over the map. Slopes are kept until the next crater: `fresh` measures the first walks after one.
+// Of 20 steps each, all over the map. Slopes are kept until the next crater: `fresh` measures the first walks after
+// one.
 void ThousandWalks(benchmark::State& state) {
   const bool fresh = state.range(0) != 0;
   Ground ground;

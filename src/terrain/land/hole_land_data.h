@@ -1,7 +1,8 @@
 // The shape of a crater, which `Land` cuts out of the ground: for each column the runs of cells that go.
 //
-// Its file holds uint16 width and height, then a record for each column that has cells: uint16 column, uint16 count, and as
-// many runs (a count of 0 is 1). A run is a uint32 with its lowest row in the high half and its highest in the low half.
+// Its file holds uint16 width and height, then a record for each column that has cells: uint16 column, uint16 count,
+// and as many runs (a count of 0 is 1). A run is a uint32 with its lowest row in the high half and its highest in the
+// low half.
 #pragma once
 
 #include <cstdint>
@@ -15,8 +16,8 @@ namespace terrain {
 
 class HoleLandData {
  public:
-  // Throws std::runtime_error when even the size is missing. The rest is read at the first question, which throws when it
-  // is damaged.
+  // Throws std::runtime_error when even the size is missing. The rest is read at the first question, which throws when
+  // it is damaged.
   explicit HoleLandData(std::string_view bytes);
 
   int32_t get_width() const { return _width; }

@@ -132,7 +132,8 @@ int32_t Land::get_angle(int32_t x, int32_t y, int32_t direction) {
   if (!isNew) return entry->second;
   sampling_poses.clear();
   const int64_t count = Settings().cal_angle_sample_point_count, first = x - count / 2;
-  for (int64_t column = std::max<int64_t>(first, border.left); column < first + count && column <= border.right; ++column)
+  const int64_t end = std::min<int64_t>(first + count, int64_t(border.right) + 1);
+  for (int64_t column = std::max<int64_t>(first, border.left); column < end; ++column)
     if (const LandPos touch = get_touch(int32_t(column), y); touch != LandPos::empty) sampling_poses.push_back(touch);
   return entry->second = Angle(direction);
 }
@@ -187,8 +188,8 @@ float Land::vector_angle(engine::Vector2 from, engine::Vector2 to) {
   return from.x * to.y - from.y * to.x > 0 ? -angle : angle;
 }
 
-bool Land::find_land_cross_point(bool find_empty, int32_t from_x, int32_t from_y, int32_t to_x, int32_t to_y, int32_t step,
-                                 lua::Out<int32_t>& ret_x, lua::Out<int32_t>& ret_y) const {
+bool Land::find_land_cross_point(bool find_empty, int32_t from_x, int32_t from_y, int32_t to_x, int32_t to_y,
+                                 int32_t step, lua::Out<int32_t>& ret_x, lua::Out<int32_t>& ret_y) const {
   const LandDatas& set = Set();
   if (step <= 0) throw std::invalid_argument("a step of " + std::to_string(step) + " leads nowhere");
   ret_x = to_x;

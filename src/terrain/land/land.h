@@ -1,5 +1,5 @@
-// What fight scripts ask of the ground: where its surface is, how steep, how far a unit walks, whether a shot hits, where a
-// line crosses into it. And it cuts craters.
+// What fight scripts ask of the ground: where its surface is, how steep, how far a unit walks, whether a shot hits,
+// where a line crosses into it. And it cuts craters.
 //
 //   land = Land.New()
 //   land:init(landDatas, 60, 20, 10)
@@ -50,8 +50,9 @@ class Land {
   bool the_track_is_hit_land(int32_t start_x, int32_t start_y, int32_t end_x, int32_t end_y, float time_cost,
                              float t_interval) const;
 
-  // How many steps were used, and where they end. A column costs one, and one more for each cell up or down. Into the air
-  // the unit makes one step, at its height: falling is the caller's business. With `ignore_y` it makes no more than one.
+  // How many steps were used, and where they end. A column costs one, and one more for each cell up or down. Into the
+  // air the unit makes one step, at its height: falling is the caller's business. With `ignore_y` it makes no more than
+  // one.
   int32_t walk_on_land(int32_t x, int32_t y, int32_t direction, int32_t total_steps, bool ignore_y,
                        lua::Out<int32_t>& ret_x, lua::Out<int32_t>& ret_y);
   // Whether the surface goes on without a high step; however steep.
@@ -62,8 +63,8 @@ class Land {
   // The first solid cell in that direction or, from a solid one, the last.
   LandPos get_touch_xy(int32_t x, int32_t y, int32_t dir_x, int32_t dir_y, int32_t search_interval) const;
 
-  // Of the surface: 0 for level ground seen to the right, -180 to the left. Answers are kept until the next crater, whatever
-  // else changes the ground.
+  // Of the surface: 0 for level ground seen to the right, -180 to the left. Answers are kept until the next crater,
+  // whatever else changes the ground.
   int32_t get_angle(int32_t x, int32_t y, int32_t direction);
   static int32_t get_angle_uni_id(int32_t x, int32_t y, int32_t direction);
   // Of any edge between solid and empty, floor or ceiling, that runs past this cell; 90 when there is none.
@@ -74,8 +75,8 @@ class Land {
   // From one direction to the other, in degrees; positive clockwise.
   static float vector_angle(engine::Vector2 from, engine::Vector2 to);
 
-  // The first cell of a line that is empty, or solid; the line's end when there is none. Looks at every `step`-th cell after
-  // the start, and at the end.
+  // The first cell of a line that is empty, or solid; the line's end when there is none. Looks at every `step`-th cell
+  // after the start, and at the end.
   bool find_land_cross_point(bool find_empty, int32_t from_x, int32_t from_y, int32_t to_x, int32_t to_y, int32_t step,
                              lua::Out<int32_t>& ret_x, lua::Out<int32_t>& ret_y) const;
 

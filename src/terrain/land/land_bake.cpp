@@ -46,7 +46,8 @@ void AppendWorld(std::string& file, const BaseLandData& bounds) {
 
 void AppendCells(std::string& file, std::initializer_list<int32_t> numbers) {
   for (const int32_t number : numbers) {
-    if (number != int16_t(number)) throw std::overflow_error("land is too large for its file: " + std::to_string(number));
+    if (number != int16_t(number))
+      throw std::overflow_error("land is too large for its file: " + std::to_string(number));
     Append(file, int16_t(number));
   }
 }
@@ -138,7 +139,9 @@ void LandBake::Measure(BaseLandData& bounds) const {
   bounds.w_right = world(eye.x, bounds.tex_right_x);
   bounds.w_top = world(eye.y, bounds.tex_top_y);
   bounds.w_bottom = world(eye.y, bounds.tex_bottom_y);
-  const auto cells = [&](int32_t first, int32_t last) { return RoundToCell(std::ceil(float(last - first + 1) / cell)); };
+  const auto cells = [cell](int32_t first, int32_t last) {
+    return RoundToCell(std::ceil(float(last - first + 1) / cell));
+  };
   bounds.land_width = cells(bounds.tex_left_x, bounds.tex_right_x);
   bounds.land_height = cells(bounds.tex_bottom_y, bounds.tex_top_y);
 }
@@ -215,8 +218,9 @@ void LandBake::BakePieces() {
       const BaseLandData& b = piece.bounds;
       std::string file;
       AppendWorld(file, b);
-      AppendCells(file, {b.tex_left_x - _base.tex_left_x, b.tex_bottom_y - _base.tex_bottom_y, b.tex_right_x - _base.tex_left_x,
-                         b.tex_top_y - _base.tex_bottom_y, b.land_width, b.land_height});
+      AppendCells(file, {b.tex_left_x - _base.tex_left_x, b.tex_bottom_y - _base.tex_bottom_y,
+                         b.tex_right_x - _base.tex_left_x, b.tex_top_y - _base.tex_bottom_y,
+                         b.land_width, b.land_height});
       file.resize(file.size() + (size_t(b.land_width) * size_t(b.land_height) + 7) / 8);
       piece.land.emplace(std::move(file));
     }
@@ -239,7 +243,9 @@ void LandBake::MarkCells(Piece& piece, const PixelArea& block) {
   const BaseLandData& bounds = piece.bounds;
   const float cell = _settings.lenPerUnit;
   const auto first = [cell](int32_t pixel) { return std::max(0, int32_t(std::floor(float(pixel) / cell))); };
-  const auto end = [cell](int32_t pixel, int32_t count) { return std::min(count, int32_t(std::ceil(float(pixel) / cell))); };
+  const auto end = [cell](int32_t pixel, int32_t count) {
+    return std::min(count, int32_t(std::ceil(float(pixel) / cell)));
+  };
   const int32_t left = first(block.left - bounds.tex_left_x), bottom = first(block.bottom - bounds.tex_bottom_y);
   const int32_t right = end(block.right - bounds.tex_left_x, bounds.land_width);
   const int32_t top = end(block.top - bounds.tex_bottom_y, bounds.land_height);
@@ -279,14 +285,18 @@ void LandBake::MarkCells(Piece& piece, const PixelArea& block) {
 }
 
 CellArea LandBake::PlayedCells(const LandWBorder& border) const {
-  return {std::max(0, InPixels(border.left - _base.w_left)), _base.land_width + std::min(0, InPixels(border.right - _base.w_right)),
-          std::max(0, InPixels(border.bottom - _base.w_bottom)), _base.land_height + std::min(0, InPixels(border.top - _base.w_top))};
+  return {.left = std::max(0, InPixels(border.left - _base.w_left)),
+          .right = _base.land_width + std::min(0, InPixels(border.right - _base.w_right)),
+          .bottom = std::max(0, InPixels(border.bottom - _base.w_bottom)),
+          .top = _base.land_height + std::min(0, InPixels(border.top - _base.w_top))};
 }
 
 engine::Vector4 LandBake::MapBorder() const {
   const LandWBorder& border = _settings.border;
-  return {float(InPixels(border.left - _base.w_left)), float(_base.land_height - InPixels(_base.w_top - border.top)),
-          float(_base.land_width - InPixels(_base.w_right - border.right)), float(InPixels(border.bottom - _base.w_bottom) + 1)};
+  return {float(InPixels(border.left - _base.w_left)),
+          float(_base.land_height - InPixels(_base.w_top - border.top)),
+          float(_base.land_width - InPixels(_base.w_right - border.right)),
+          float(InPixels(border.bottom - _base.w_bottom) + 1)};
 }
 
 void LandBake::MakeChunkMaps(const LandWBorder& border) {

@@ -1,5 +1,5 @@
-// Makes land files and the server's chunk maps out of a fight scene: a camera looks at the scene, and what it shows in red is
-// land. Inner part of `MapStudio`, which scripts call; one object is one bake, spread over many short steps.
+// Makes land files and the server's chunk maps out of a fight scene: a camera looks at the scene, and what it shows in
+// red is land. Inner part of `MapStudio`, which scripts call; one object is one bake, spread over many short steps.
 //
 // Below the scene's root the object "land" holds the objects "1" to "30". "2" can be destroyed, all others can't; those
 // become one piece. Other things that the camera sees must be free of red.
@@ -20,7 +20,9 @@
 
 namespace terrain {
 
-enum class GenerationPhase { Idle, InitCamera, GenLandTex, GenLandIndexTex, SaveLandServerConfig, ClearEnv, ClearTex, Done };
+enum class GenerationPhase {
+  Idle, InitCamera, GenLandTex, GenLandIndexTex, SaveLandServerConfig, ClearEnv, ClearTex, Done
+};
 
 // Where land lies: in pixels of the bake's picture, all of them inclusive, then in the world and in cells.
 struct BaseLandData {
@@ -56,8 +58,8 @@ class LandBake {
 
   // The files; none until they are made, empty for land objects that show no land.
   std::optional<std::string> baseLand, destroyable, notDestroyable;
-  // By chunk: all land, then, where both kinds meet, what can't be destroyed; and which kinds there are, 1 for destroyable, 2
-  // for the other, 3 for both.
+  // By chunk: all land, then, where both kinds meet, what can't be destroyed; and which kinds there are, 1 for
+  // destroyable, 2 for the other, 3 for both.
   std::map<int32_t, std::string> landChunks, mapChunks;
   std::map<int32_t, int32_t> chunkKinds;
 

@@ -114,7 +114,8 @@ LandData& LandDatas::Insert(int32_t id, std::string_view bytes, Place... place) 
 
 LandData& LandDatas::insert_land_data(int32_t id, std::string_view bytes) { return Insert(id, bytes); }
 
-LandData& LandDatas::insert_land_data_with_pos(int32_t id, std::string_view bytes, int32_t land_left, int32_t land_bottom) {
+LandData& LandDatas::insert_land_data_with_pos(int32_t id, std::string_view bytes, int32_t land_left,
+                                               int32_t land_bottom) {
   return Insert(id, bytes, land_left, land_bottom);
 }
 

@@ -1,13 +1,13 @@
-// The ground of a fight as bits: each cell is solid or empty. A `LandDatas` is the whole of it, one or more pieces that may
-// overlap; questions about walking, slopes and craters go to `Land`, which stands on it.
+// The ground of a fight as bits: each cell is solid or empty. A `LandDatas` is the whole of it, one or more pieces that
+// may overlap; questions about walking, slopes and craters go to `Land`, which stands on it.
 //
-// Cells are counted from the lower left corner of the base land. Files come from `MapStudio`, numbers with the lowest byte
-// first:
+// Cells are counted from the lower left corner of the base land. Files come from `MapStudio`, numbers with the lowest
+// byte first:
 //   base land   float left, right, top, bottom (world); int16 width, height (cells)
 //   piece       the same four floats; int16 left, bottom, right, top, width, height (cells); then the bits
 //   piece that scripts place   int16 width, height; then the bits
-// A column's bits lie together, the lowest row first, and the columns follow each other from the left. The lowest bit of a
-// byte comes first.
+// A column's bits lie together, the lowest row first, and the columns follow each other from the left. The lowest bit
+// of a byte comes first.
 #pragma once
 
 #include <cstdint>

@@ -86,8 +86,10 @@ std::string MapStudio::SaveLocalImageFile(const engine::Texture& tex, const std:
   const std::string file = name + ".png";
   if (!engine::IsSafeRelativePath(file)) throw std::invalid_argument("no name for a picture: " + name);
   if (crop_width <= 0 || crop_height <= 0 || crop_width > tex.Width() || crop_height > tex.Height())
-    throw std::invalid_argument("the texture has no part of " + std::to_string(crop_width) + " x " + std::to_string(crop_height));
-  const engine::Image part = tex.ToImage((tex.Width() - crop_width) / 2, (tex.Height() - crop_height) / 2, crop_width, crop_height);
+    throw std::invalid_argument("the texture has no such part: " + std::to_string(crop_width) + " x " +
+                                std::to_string(crop_height));
+  const int left = (tex.Width() - crop_width) / 2, bottom = (tex.Height() - crop_height) / 2;
+  const engine::Image part = tex.ToImage(left, bottom, crop_width, crop_height);
   const std::string path = core::PathUtils::PDBasePath() + "MapStudio/" + file;
   if (!core::FileUtils::CreateBinFile(path, engine::EncodePng(part))) throw std::runtime_error("can't write " + path);
   return path;
@@ -102,8 +104,8 @@ void MapStudio::ClearTexPhase() { RenderTarget::ReleaseTemporary(std::exchange(S
 
 void MapStudio::ClearAllEnv() { Reset(std::make_shared<LandBake>()); }
 
-void MapStudio::SetShaderAndLayer(const std::vector<engine::Renderer*>& renderers, engine::Shader* shader, int32_t layer,
-                                  const std::vector<engine::SpriteRenderer*>& spriteRenderers) {
+void MapStudio::SetShaderAndLayer(const std::vector<engine::Renderer*>& renderers, engine::Shader* shader,
+                                  int32_t layer, const std::vector<engine::SpriteRenderer*>& spriteRenderers) {
   for (const engine::Renderer* renderer : renderers)
     if (renderer && shader)
       for (const auto& material : renderer->sharedMaterials)

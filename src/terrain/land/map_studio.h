@@ -1,4 +1,5 @@
-// The door of the map makers' scripts: bakes the land files of a fight scene and the server's maps, and takes pictures of it.
+// The door of the map makers' scripts: bakes the land files of a fight scene and the server's maps, and takes pictures
+// of it.
 //
 //   MapStudio.StartGeneration(root, border, false, 1)
 //   -- then, each frame until MapStudio.GetGenerationProgress() is 100
@@ -30,7 +31,8 @@ class MapStudio {
  public:
   using Bytes = std::optional<std::string>;
 
-  // Drops the results of the last bake. A root that doesn't stand upright at the world's origin in its own size starts none.
+  // Drops the results of the last bake. A root that doesn't stand upright at the world's origin in its own size starts
+  // none.
   static void StartGeneration(engine::GameObject* root, engine::Vector4 border, bool is_dynamic, int32_t smothing);
   static void UpdateGeneration();
   static int32_t GetGenerationProgress() { return Bake().Progress(); }
@@ -43,7 +45,8 @@ class MapStudio {
   static engine::Vector4& sceneBorder() { return State()._sceneBorder; }
   static engine::Vector2& mapWidhtHeight() { return State()._mapWidhtHeight; }
 
-  static float& lenPerUnit() { return State()._lenPerUnit; }  // pixels in a cell, along each side; counts for the next bake
+  // Pixels in a cell, along each side; counts for the next bake.
+  static float& lenPerUnit() { return State()._lenPerUnit; }
   static bool& needColliderData() { return State()._needColliderData; }  // kept for the scripts
 
   static const Bytes& binaryLandBaseData() { return Bake().baseLand; }

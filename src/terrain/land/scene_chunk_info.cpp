@@ -14,8 +14,9 @@ void SceneChunkInfo::Mark(int32_t x, int32_t y) {
   if (!isInBorder(x, y)) return;
   const int64_t id = int64_t(x / 64) * _cellHeight + y / 64;
   if (x < 0 || y < 0 || y / 64 >= _cellHeight || id >= getChunkCount())
-    throw std::out_of_range("mark pos " + std::to_string(x) + "," + std::to_string(y) + " - " + std::to_string(_size.width) +
-                            ", " + std::to_string(_size.height) + " - there is no such chunk");
+    throw std::out_of_range("mark pos " + std::to_string(x) + "," + std::to_string(y) + " - " +
+                            std::to_string(_size.width) + ", " + std::to_string(_size.height) +
+                            " - there is no such chunk");
   SceneChunkCell& cell = cells[size_t(id)];
   uint8_t& rows = cell.chunkInfo[size_t(x % 64 * 8 + y % 64 / 8)];
   rows = uint8_t(rows | 0x80 >> y % 8);

@@ -1,5 +1,6 @@
-// Land as the game server keeps it: chunks of 64 x 64 cells, 512 bytes each, column by column. A column has 8 bytes, the
-// lowest rows first; inside a byte the highest bit is the lowest row. `LandBake` fills one to make the server's files.
+// Land as the game server keeps it: chunks of 64 x 64 cells, 512 bytes each, column by column. A column has 8 bytes,
+// the lowest rows first; inside a byte the highest bit is the lowest row. `LandBake` fills one to make the server's
+// files.
 #pragma once
 
 #include <array>

@@ -20,7 +20,8 @@ TEST(LandData, FindsEachCellsBit) {
   EXPECT_EQ(piece.direct_get_data(17, 24), 1);
   EXPECT_EQ(piece.direct_get_data(11, 21), 0);
   EXPECT_TRUE(piece.is_within_border(17, 24));
-  for (const LandPos out : {LandPos{9, 20}, {18, 20}, {10, 19}, {10, 25}}) EXPECT_FALSE(piece.is_within_border(out.x, out.y));
+  for (const LandPos out : {LandPos{9, 20}, {18, 20}, {10, 19}, {10, 25}})
+    EXPECT_FALSE(piece.is_within_border(out.x, out.y));
 }
 
 TEST(LandDatas, PlacesPieces) {

@@ -160,7 +160,7 @@ TEST(Land, ServesTheScripts) {
   give.Call(std::string("piece"), Piece(0, 0, 200, 30, [](int, int) { return true; }));
   give.Call(std::string("placed"), Numbers({2, 2}) + "\x0f");
   give.Call(std::string("disc"), &engine::Assets::Create<engine::TextAsset>("disc", Disc(5)));
-  EXPECT_NE(game.Eval("select(2, pcall(L.Land.get_data, L.Land.New(), 1, 1))").find("call init first"), std::string::npos);
+  EXPECT_NE(game.Eval("L.Land.New():get_data(1, 1)").find("call init first"), std::string::npos);
   game.Run(R"(
     set = L.LandDatas.New(L.base)
     assert(set:insert_land_data(1, L.piece))
@@ -177,7 +177,8 @@ TEST(Land, ServesTheScripts) {
       {"land:find_land_cross_point(true, 10, 10, 10, 90, 1)", "true 10 30"},
       {"land:get_touch(10, 90) == L.LandPos.empty, land:get_touch(10, 35) == L.LandPos.empty", "true false"},
       {"land:get_touch(10, 35).y, land:get_angle(10, 29, 1)", "29 0"},
-      {"land:destory_by_other_land_data(hole, 100, 29, 50, 50), land:get_data(100, 24), land:get_data(100, 23)", "false 0 1"},
+      {"land:destory_by_other_land_data(hole, 99, 29, 50, 50)", "false"},
+      {"land:get_data(99, 24), land:get_data(99, 23)", "0 1"},
       {"hole:get_width(), hole:get_height_edge(5)[1], hole:get_height_edge(99)", "11 10 nil"},
   };
   for (const auto& [expressions, answer] : answers) EXPECT_EQ(game.Eval(expressions), answer) << expressions;

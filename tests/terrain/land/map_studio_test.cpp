@@ -1,7 +1,5 @@
 #include "terrain/land/map_studio.h"
 
-#include <fstream>
-
 #include "core/event_dispatcher.h"
 #include "core/script/bindings.h"
 #include "engine/graphics/sprite.h"
@@ -29,11 +27,12 @@ struct Studio : ScriptedGame {
     if (!object) object = &GameObject::Create(std::to_string(number), &land.GetTransform()).GetTransform();
     auto& part = GameObject::Create("part", object).AddComponent<SpriteRenderer>();
     const float width = float(area.right - area.left), height = float(area.top - area.bottom);
-    part.sprite = &Assets::Create<Sprite>("white", &WhiteTexture(), Rect{0, 0, float(WhiteTexture().Width()), float(WhiteTexture().Height())});
+    part.sprite = &Assets::Create<Sprite>("white", &WhiteTexture(), Rect{0, 0, 1, 1});
     part.color = color;
     part.drawMode = SpriteDrawMode::Sliced;
     part.size = {width / 100, height / 100};
-    part.GetTransform().localPosition = {(float(area.left) + width / 2 - 2000) / 100, (float(area.bottom) + height / 2 - 2000) / 100, 0};
+    part.GetTransform().localPosition = {(float(area.left) + width / 2 - 2000) / 100,
+                                         (float(area.bottom) + height / 2 - 2000) / 100, 0};
     return part;
   }
 
@@ -77,8 +76,8 @@ TEST(MapStudio, BakesLandFilesAndServerMaps) {
   LandData& solid = set.insert_land_data(1, *MapStudio::binaryLandNotDestroyData());
   EXPECT_EQ(soft.land_border(), (LandBorder{0, 59, 39, 10}));
   EXPECT_EQ(solid.land_border(), (LandBorder{40, 149, 19, 0}));
-  // A cell is land when two of four pixels are, itself and those to the right and above: a rectangle loses its upper right
-  // corner and, inside a piece, wins cells at its left side. The lowest row of the whole isn't played on.
+  // A cell is land when two of four pixels are, itself and those to the right and above: a rectangle loses its upper
+  // right corner and, inside a piece, wins cells at its left side. The lowest row of the whole isn't played on.
   EXPECT_EQ(Count(soft), 60 * 30 - 1);
   EXPECT_EQ(Count(solid), 70 * 19 - 1 + 30 * 9 - 1 + 8);
 
@@ -90,7 +89,9 @@ TEST(MapStudio, BakesLandFilesAndServerMaps) {
   ASSERT_EQ(mixed.size(), 1u);
   for (int x = 0; x < 64; ++x)
     for (int y = 0; y < 64; ++y) {
-      const auto bit = [&](const std::string& chunk) { return uint8_t(chunk.at(size_t(8 * x + y / 8))) >> (7 - y % 8) & 1; };
+      const auto bit = [&](const std::string& chunk) {
+        return uint8_t(chunk.at(size_t(8 * x + y / 8))) >> (7 - y % 8) & 1;
+      };
       ASSERT_EQ(bit(all.at(0)), set.get_data(x, y)) << x << ", " << y;
       ASSERT_EQ(bit(mixed.at(0)), solid.is_within_border(x, y) && solid.direct_get_data(x, y)) << x << ", " << y;
     }
@@ -120,8 +121,8 @@ TEST(MapStudio, BakesLargerCellsForTheScripts) {
   )");
   game.Scripts().GetFunction("bake").Call(&game.root);
   EXPECT_EQ(game.Eval("M.GetMapWidthHeight().x, M.GetMapWidthHeight().y, #M.binaryLandDestroyData"), "51 25 0");
-  EXPECT_EQ(game.Eval("#M.GetBinaryServerLandChunkData()[0], M.GetBinaryServerChunkInfoData()[0], next(M.GenServerFiles())"),
-            "512 2 nil");
+  EXPECT_EQ(game.Eval("#M.GetBinaryServerLandChunkData()[0], M.GetBinaryServerChunkInfoData()[0]"), "512 2");
+  EXPECT_EQ(game.Eval("next(M.GenServerFiles())"), "nil");
   // The block's edge at 1200 lies beyond; inside there is no hole.
   EXPECT_EQ(Count(LandData(*MapStudio::binaryLandNotDestroyData())), 50 * 23);
 }

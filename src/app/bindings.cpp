@@ -3,7 +3,9 @@
 #include "core/script/bindings.h"
 #include "physics_game/bindings.h"
 #include "platform_sdk/bindings.h"
+#include "render/bindings.h"
 #include "resources/bindings.h"
+#include "terrain/bindings.h"
 #include "ui/bindings.h"
 
 namespace app {
@@ -13,6 +15,8 @@ void RegisterComponents() {
   physics_game::RegisterComponents();
   platform_sdk::RegisterComponents();
   resources::RegisterComponents();
+  render::RegisterComponents();
+  terrain::RegisterComponents();
   ui::RegisterComponents();
 }
 

@@ -10,6 +10,7 @@
 #include "physics_game/bindings.h"
 #include "platform_sdk/bindings.h"
 #include "platform_sdk/host/native_proxy.h"
+#include "render/bindings.h"
 #include "resources/bindings.h"
 #include "resources/res_ctrl.h"
 #include "terrain/bindings.h"
@@ -28,6 +29,7 @@ void ConnectServices() {
     net::BindNet(registry);
     update::BindUpdate(registry);
     resources::BindResources(registry);
+    render::BindRender(registry);
     terrain::BindTerrain(registry);
     ui::BindUi(registry);
     physics_game::BindPhysicsGame(registry);

@@ -33,6 +33,7 @@ void Assets::RegisterComponents() {
   ComponentType::Register<BoxCollider>("BoxCollider");
   ComponentType::Register<Camera>("Camera");
   ComponentType::Register<LineRenderer>("LineRenderer");
+  ComponentType::Register<MeshCollider>("MeshCollider");
   ComponentType::Register<MeshFilter>("MeshFilter");
   ComponentType::Register<MeshRenderer>("MeshRenderer");
   ComponentType::Register<ParticleSystem>("ParticleSystem");

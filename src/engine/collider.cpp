@@ -11,6 +11,16 @@ namespace engine {
 
 namespace {
 struct Colliders { std::vector<Ref<Collider>> list; };
+
+// The corners run clockwise for who looks at the front.
+std::optional<float> EnterTriangle(const Ray& ray, Vector3 a, Vector3 b, Vector3 c) {
+  const Vector3 ab = b - a, ac = c - a, normal = Cross(ab, ac), from = ray.origin - a;
+  const float slope = -Dot(ray.direction, normal);
+  if (!(slope > 0)) return std::nullopt;
+  const Vector3 across = Cross(from, ray.direction);
+  const float distance = Dot(from, normal) / slope, u = Dot(ac, across) / slope, v = -Dot(ab, across) / slope;
+  return distance >= 0 && u >= 0 && v >= 0 && u + v <= 1 ? std::optional(distance) : std::nullopt;
+}
 }  // namespace
 
 void Collider::OnEnable() { Part<Colliders>().list.emplace_back(this); }
@@ -37,6 +47,25 @@ std::optional<float> SphereCollider::Enter(const Ray& ray) const {
   const float root = b * b - a * c;
   if (!(a > 0 && b < 0 && c > 0 && root >= 0)) return std::nullopt;
   return (-b - std::sqrt(root)) / a;
+}
+
+std::optional<float> MeshCollider::Enter(const Ray& ray) const {
+  std::optional<float> nearest;
+  if (!mesh) return nearest;
+  const auto& points = mesh->Shape().positions;
+  const auto isKnown = [&](int i) { return i >= 0 && size_t(i) < points.size(); };
+  for (const auto& [indices, topology] : mesh->Shape().parts) {
+    const size_t corners = topology == Topology::Triangles ? 3 : topology == Topology::Quads ? 4 : 0;
+    for (size_t i = 0; corners && i + corners <= indices.size(); i += corners) {
+      const int* face = &indices[i];
+      if (!std::all_of(face, face + corners, isKnown)) continue;
+      for (size_t j = 2; j < corners; ++j) {
+        const auto enter = EnterTriangle(ray, points[size_t(face[0])], points[size_t(face[j - 1])], points[size_t(face[j])]);
+        if (enter && (!nearest || *enter < *nearest)) nearest = enter;
+      }
+    }
+  }
+  return nearest;
 }
 
 std::optional<RaycastHit> Raycast(const Ray& ray, uint32_t layerMask) {

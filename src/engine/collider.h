@@ -7,6 +7,7 @@
 
 #include "engine/component.h"
 #include "engine/graphics/camera.h"
+#include "engine/graphics/mesh.h"
 #include "engine/math.h"
 
 namespace engine {
@@ -37,6 +38,15 @@ class SphereCollider : public Collider {
   std::optional<float> Enter(const Ray& ray) const override;
 };
 
+// Its triangles are solid from their front only.
+class MeshCollider : public Collider {
+ public:
+  static void Fields(auto& f) { f("mesh", &MeshCollider::mesh); }
+
+  Ref<Mesh> mesh;
+  std::optional<float> Enter(const Ray& ray) const override;
+};
+
 // What a body would move by; nothing simulates it.
 class Rigidbody : public Component {
  public:
@@ -55,6 +65,6 @@ struct RaycastHit {
   Ref<Collider> collider;
 };
 // The nearest one on the layers of the mask, however far.
-std::optional<RaycastHit> Raycast(const Ray& ray, uint32_t layerMask);
+std::optional<RaycastHit> Raycast(const Ray& ray, uint32_t layerMask = ~0u);
 
 }  // namespace engine

@@ -5,8 +5,13 @@
 
 namespace terrain {
 
+// Gives this folder's components the names that content and scripts call them by: needed before content loads, so before
+// scripts run.
+void RegisterComponents();
+
 void BindTerrain(lua::Registry& registry);
 
+void BindCameraUtils(lua::Registry& registry);
 void BindLand(lua::Registry& registry);
 
 }  // namespace terrain

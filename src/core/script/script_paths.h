@@ -22,6 +22,7 @@ inline constexpr const char* TimeUtils = "GameEngine.Utils.TimeUtils";
 inline constexpr const char* DateTimeUtil = "GameEngine.Utils.DateTimeUtil";
 inline constexpr const char* InputExtensions = "GameEngine.Utils.InputExtensions";
 inline constexpr const char* RawImageSetter = "GameEngine.Utils.RawImageSetter";
+inline constexpr const char* CameraUtils = "GameEngine.Utils.CameraUtils";
 inline constexpr const char* UIRectUtilityExtensions = "GameEngine.Utils.UIRectUtilityExtensions";
 inline constexpr const char* EasyDuck = "GameEngine.Utils.EasyDuck";
 inline constexpr const char* DuckFinger = "GameEngine.Utils.DuckFinger";
@@ -64,6 +65,9 @@ inline constexpr const char* CollisionCategory = "CollisionCategory";
 inline constexpr const char* OBJ_TYPE = "OBJ_TYPE";
 inline constexpr const char* TargetFixRotation = "TargetFixRotation";
 
+// The render pipeline
+inline constexpr const char* MiniAdditionalCameraData = "PalomiteEngine.Rendering.Mini.MiniAdditionalCameraData";
+
 // The engine
 inline constexpr const char* GameObject = "Engine.GameObject";
 inline constexpr const char* Transform = "Engine.Transform";
@@ -80,6 +84,7 @@ inline constexpr const char* DateTime = "Engine.DateTime";
 inline constexpr const char* Touch = "Engine.Touch";
 inline constexpr const char* ComponentType = "Engine.ComponentType";
 inline constexpr const char* Camera = "Engine.Camera";
+inline constexpr const char* CameraStack = "Engine.CameraStack";
 inline constexpr const char* RectTransform = "Engine.RectTransform";
 inline constexpr const char* ParticleSystem = "Engine.ParticleSystem";
 inline constexpr const char* Shader = "Engine.Shader";

@@ -1,0 +1,35 @@
+#include <stdexcept>
+#include <string>
+
+#include "core/script/script_paths.h"
+#include "render/bindings.h"
+#include "render/mini_additional_camera_data.h"
+
+namespace render {
+
+using engine::Camera;
+
+void BindCameraData(lua::Registry& registry) {
+  registry.cls<CameraStack>(core::paths::CameraStack)
+      .prop<[](const CameraStack& self) { return self.size(); }>("Count")
+      .fn<[](CameraStack& self, Camera* camera) { self.emplace_back(camera); }>("Add")
+      .fn<[](CameraStack& self, Camera* camera) {
+        const auto found = std::ranges::find(self, camera);
+        if (found == self.end()) return false;
+        self.erase(found);
+        return true;
+      }>("Remove")
+      .fn<[](CameraStack& self) { self.clear(); }>("Clear")
+      .items<[](const CameraStack& self, int i) {
+               if (i < 0 || size_t(i) >= self.size())
+                 throw std::out_of_range("no camera " + std::to_string(i) + " in a stack of " + std::to_string(self.size()));
+               return self[size_t(i)];
+             },
+             [](const CameraStack& self) { return self.size(); }>();
+  registry.cls<MiniAdditionalCameraData, engine::Component>(core::paths::MiniAdditionalCameraData)
+      .prop<&MiniAdditionalCameraData::autoCameraStack>("autoCameraStack")
+      .prop<&MiniAdditionalCameraData::autoStackCameras>("autoStackCameras")
+      .prop<&MiniAdditionalCameraData::cameraStack>("cameraStack");
+}
+
+}  // namespace render

@@ -1,0 +1,17 @@
+#include "render/bindings.h"
+
+#include "engine/component_type.h"
+#include "render/mini_additional_camera_data.h"
+
+namespace render {
+
+void RegisterComponents() {
+  engine::ComponentType::Register<MiniAdditionalCameraData>("MiniAdditionalCameraData");
+}
+
+void BindRender(lua::Registry& registry) {
+  RegisterComponents();
+  BindCameraData(registry);
+}
+
+}  // namespace render

@@ -1,0 +1,31 @@
+// A background layer that follows the scene camera only in part, so that it seems far away.
+#pragma once
+
+#include "engine/transform.h"
+#include "terrain/scene/camera_utils.h"
+
+namespace terrain {
+
+class MultiLevelBG : public engine::Component {
+ public:
+  static void Fields(auto& f) {
+    f("LevelRate", &MultiLevelBG::LevelRate);
+    f("InitPos", &MultiLevelBG::InitPos);
+    f("OriginCameraPosition", &MultiLevelBG::OriginCameraPosition);
+  }
+
+  float LevelRate = -0.8f;  // 0 stays where it is, -1 moves with the camera
+  engine::Vector3 InitPos;  // while the camera is at `OriginCameraPosition`
+  engine::Vector3 OriginCameraPosition;
+  engine::Ref<engine::Camera> TargetCamera;
+
+  void OnCreate() override { TargetCamera = CameraUtils::GetSceneCamera(); }
+
+  void OnFrame() override {
+    if (!TargetCamera) return;
+    const engine::Vector3 moved = OriginCameraPosition - TargetCamera->GetTransform().Position();
+    GetTransform().SetPosition({InitPos.x + moved.x * LevelRate, InitPos.y + moved.y * LevelRate, InitPos.z});
+  }
+};
+
+}  // namespace terrain

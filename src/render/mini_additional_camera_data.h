@@ -12,8 +12,10 @@ namespace render {
 
 enum class CameraRenderType { Base, Overlay };
 
-// Shared: who holds the list changes what the pipeline draws.
-using CameraStack = std::vector<engine::Ref<engine::Camera>>;
+// Shared: who holds the list, be it a script, changes what the pipeline draws.
+struct CameraStack : std::vector<engine::Ref<engine::Camera>> {
+  using vector::vector, vector::operator=;
+};
 
 class MiniAdditionalCameraData : public engine::Component {
  public:
@@ -38,7 +40,7 @@ class MiniAdditionalCameraData : public engine::Component {
 
  private:
   std::shared_ptr<CameraStack> _cameras = std::make_shared<CameraStack>();
-  mutable CameraStack _storedCameras;  // as content and copies see it
+  mutable std::vector<engine::Ref<engine::Camera>> _storedCameras;  // as content and copies see it
 };
 
 }  // namespace render

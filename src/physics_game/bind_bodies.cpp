@@ -1,4 +1,7 @@
 // Bodies of all kinds and their fixtures.
+#include <optional>
+#include <vector>
+
 #include "core/script/script_paths.h"
 #include "physics_game/bindings.h"
 #include "physics_game/box2d_body_balloon.h"
@@ -13,15 +16,15 @@ namespace {
 
 void BindObjectTypes(lua::Registry& r) {
   using enum OBJ_TYPE;
-  r.enumeration<OBJ_TYPE>(
-      paths::OBJ_TYPE, {{"Land", Land},         {"Role", Role},         {"Monster", Monster},     {"Robot", Robot},
-                        {"Placement", Placement}, {"Pet", Pet},         {"Partner", Partner},     {"Bullet", Bullet},
-                        {"Obstacle", Obstacle}, {"Wind", Wind},         {"Volcano", Volcano},     {"Chain", Chain},
-                        {"Mechanism", Mechanism}, {"Trap", Trap},       {"Custon1", Custon1},     {"Custon2", Custon2},
-                        {"Custon3", Custon3},   {"Custon4", Custon4},   {"Custon5", Custon5},     {"Custon6", Custon6},
-                        {"Custon7", Custon7},   {"Custon8", Custon8},   {"Custon9", Custon9},     {"Custon10", Custon10},
-                        {"Custon11", Custon11}, {"Custon12", Custon12}, {"Custon13", Custon13},   {"Custon14", Custon14},
-                        {"Custon15", Custon15}});
+  r.enumeration<OBJ_TYPE>(paths::OBJ_TYPE,
+                          {{"Land", Land}, {"Role", Role}, {"Monster", Monster}, {"Robot", Robot},
+                           {"Placement", Placement}, {"Pet", Pet}, {"Partner", Partner}, {"Bullet", Bullet},
+                           {"Obstacle", Obstacle}, {"Wind", Wind}, {"Volcano", Volcano}, {"Chain", Chain},
+                           {"Mechanism", Mechanism}, {"Trap", Trap}, {"Custon1", Custon1}, {"Custon2", Custon2},
+                           {"Custon3", Custon3}, {"Custon4", Custon4}, {"Custon5", Custon5}, {"Custon6", Custon6},
+                           {"Custon7", Custon7}, {"Custon8", Custon8}, {"Custon9", Custon9}, {"Custon10", Custon10},
+                           {"Custon11", Custon11}, {"Custon12", Custon12}, {"Custon13", Custon13},
+                           {"Custon14", Custon14}, {"Custon15", Custon15}});
 }
 
 void BindFixtures(lua::Registry& r) {
@@ -129,7 +132,8 @@ void BindBodies(lua::Registry& r) {
       .fn<&Body::SetBodyGravityScale>("SetBodyGravityScale")
       .fn<&Body::SetCollisionCategory>("SetCollisionCategory")
       .fn<&Body::SetCollisionEnable>("SetCollisionEnable")
-      .fn<static_cast<void (Body::*)(const std::vector<CollisionCategory>&)>(&Body::SetCollisionMask)>("SetCollisionMask")
+      .fn<static_cast<void (Body::*)(const std::vector<CollisionCategory>&)>(&Body::SetCollisionMask)>(
+          "SetCollisionMask")
       .fn<static_cast<void (Body::*)(std::int32_t)>(&Body::SetCollisionMask)>("SetCollisionMask")
       .fn<&Body::SetHp>("SetHp")
       .fn<&Body::SetIsSimulated>("SetIsSimulated")

@@ -1,4 +1,7 @@
 // The physics world, what it tells of collisions, and rays.
+#include <optional>
+#include <vector>
+
 #include "core/script/script_paths.h"
 #include "physics_game/bindings.h"
 #include "physics_game/box2d_manager.h"
@@ -46,7 +49,8 @@ bool CastOneInFull(float fromX, float fromY, float toX, float toY, const Box2DBo
 template <class T> using List = std::optional<std::vector<T>>;  // nil when nothing was hit
 
 std::int32_t CastMultipleInFull(float fromX, float fromY, float toX, float toY, const Box2DBody* ignore,
-                                bool isOnlyDynamic, std::uint16_t maskBits, lua::StrictOut<List<Ref<Box2DBody>>>& bodies,
+                                bool isOnlyDynamic, std::uint16_t maskBits,
+                                lua::StrictOut<List<Ref<Box2DBody>>>& bodies,
                                 lua::StrictOut<List<Vector2>>& normals, lua::StrictOut<List<Vector2>>& points) {
   const RayCastMultipleResult result =
       Utils::RayCastMultiple({FP(fromX), FP(fromY)}, {FP(toX), FP(toY)}, Filter(ignore, isOnlyDynamic, maskBits));

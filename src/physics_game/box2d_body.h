@@ -3,14 +3,12 @@
 // the body, and the scripts hear of moves, hits and hit points. The kinds of bodies (bullets, obstacles, chains ...)
 // override the virtual operations; a kind that overrides an engine hook calls this class's own.
 //
-// Anything may happen inside an event: the object may be destroyed, the world cleared. While the world steps, nothing in
-// it can be made or moved: such calls answer false.
+// Anything may happen inside an event: the object may be destroyed, the world cleared. While the world steps, nothing
+// in it can be made or moved: such calls answer false.
 #pragma once
 
 #include <cstdint>
 #include <memory>
-#include <span>
-#include <string>
 #include <string_view>
 #include <vector>
 
@@ -220,7 +218,8 @@ class Box2DBody : public engine::Component {
   bool DetectObstacleAhead(std::int32_t direction, std::int32_t distance) const;  // direction 2 looks back
   bool RayCastDetectObstacle(std::int32_t startX, std::int32_t startY, std::int32_t endX, std::int32_t endY,
                              std::int32_t mask) const;
-  bool RayCastFromCenter(std::int32_t directionX, std::int32_t directionY, std::int32_t distance, std::int32_t mask) const;
+  bool RayCastFromCenter(std::int32_t directionX, std::int32_t directionY, std::int32_t distance,
+                         std::int32_t mask) const;
   bool HasGroundSupport(std::int32_t distance, std::int32_t mask) const;
   // What a fast move from start to end would hit first.
   CCDResult PerformContinuousCollisionDetection(FVector2 start, FVector2 end) const;

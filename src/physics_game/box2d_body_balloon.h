@@ -37,7 +37,7 @@ class Box2DBodyBalloon : public Box2DBodyObstacle {
   FP jointStiffness, jointDamping;
   FP maxY = 15;  // scripts hear of a balloon above; 99999 and more switch that off
 
-  // A balloon that has a target yet refuses the new one, with an error line, and lets go of the old one at its next step.
+  // A balloon that is tied refuses the new target, with an error line, and lets go of the old one at its next step.
   void SetJointTarget(std::int32_t targetID, engine::Vector2 anchor, TargetFixRotation fixedRotation);
   std::int32_t GetJointTarget() const { return jointTargetID; }
   // At the next step. False when there is none.

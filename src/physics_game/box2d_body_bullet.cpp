@@ -1,6 +1,7 @@
 #include "physics_game/box2d_body_bullet.h"
 
 #include <exception>
+#include <string>
 
 #include "core/event_dispatcher.h"
 #include "engine/console.h"
@@ -90,9 +91,9 @@ void Box2DBodyBullet::HandleCollisionEnter(Box2DBody* other, physics::Contact&, 
       if (damage != FP::Zero) other->DecHp(damage);
     }
   }
-  core::EventDispatcher::TriggerLuaEvent(
-      "BulletCollision", BulletCollisionInfo{self, target, ToVector2(info.relativeVelocity), ToVector2(info.contactPoint),
-                                             ToVector2(info.normal)});
+  const BulletCollisionInfo told{self, target, ToVector2(info.relativeVelocity), ToVector2(info.contactPoint),
+                                 ToVector2(info.normal)};
+  core::EventDispatcher::TriggerLuaEvent("BulletCollision", told);
   if (enableBoom && self) Boom(info);
   if (body) body->SetIsAwake(false);
 }

@@ -1,4 +1,7 @@
 // Whom a body touches, and what scripts and hit points learn of a contact.
+#include <exception>
+#include <string>
+
 #include "core/event_dispatcher.h"
 #include "core/format.h"
 #include "engine/console.h"
@@ -59,16 +62,18 @@ void Box2DBody::OnBox2DCollisionEnter(Box2DBody* other, physics::Contact& contac
   const engine::Ref<Box2DBody> self = this, partner = other;
   const Box2DCollisionInfo info = GetCollisionInfo(contact);
   if (luaCollisionEnterFlag)
-    EventDispatcher::TriggerLuaEvent("Box2DCollisionEnter", NormalCollisionInfo{this, other, ToVector2(info.contactPoint)});
+    EventDispatcher::TriggerLuaEvent("Box2DCollisionEnter",
+                                     NormalCollisionInfo{this, other, ToVector2(info.contactPoint)});
   if (self) HandleCollisionEnter(partner.Get(), contact, info);
 }
 
 void Box2DBody::OnBox2DCollisionExit(Box2DBody* other, physics::Contact& contact) {
   if (!other) return;
   const engine::Ref<Box2DBody> self = this, partner = other;
-  if (luaCollisionExitFlag)
-    EventDispatcher::TriggerLuaEvent("Box2DCollisionExit",
-                                     NormalCollisionInfo{this, other, ToVector2(GetCollisionInfo(contact).contactPoint)});
+  if (luaCollisionExitFlag) {
+    const engine::Vector2 place = ToVector2(GetCollisionInfo(contact).contactPoint);
+    EventDispatcher::TriggerLuaEvent("Box2DCollisionExit", NormalCollisionInfo{this, other, place});
+  }
   if (self && partner) HandleCollisionExit(other, contact);
 }
 

@@ -123,7 +123,8 @@ std::unique_ptr<physics::Shape> Box2DBody::CreateShapeFromConfig(const FixturePo
       }
       case FixtureShapeType::Ellipse: {
         auto ellipse = std::make_unique<physics::EllipseShape>();
-        ellipse->Set(FP(config.ellipseSemiMajorAxis), FP(config.ellipseSemiMinorAxis), ToFVector2(config.ellipseCenter));
+        ellipse->Set(FP(config.ellipseSemiMajorAxis), FP(config.ellipseSemiMinorAxis),
+                     ToFVector2(config.ellipseCenter));
         return ellipse;
       }
     }

@@ -48,7 +48,7 @@ void Box2DBodyObstacle::OnHpZero() {
 
 void Box2DBodyObstacle::UpdateSpriteByHp(float value) {
   if (!spRenderer || index_to_hp.empty() || index_to_sprite.empty() || isFreeze) return;
-  const auto reached = std::ranges::find_if(index_to_hp, [value](std::int32_t threshold) { return float(threshold) <= value; });
+  const auto reached = std::ranges::find_if(index_to_hp, [value](std::int32_t least) { return float(least) <= value; });
   const auto index = std::min(size_t(reached - index_to_hp.begin()), index_to_hp.size() - 1);
   if (const auto sprite = index_to_sprite[std::min(index, index_to_sprite.size() - 1)]) spRenderer->sprite = sprite;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <exception>
+#include <string>
 #include <utility>
 
 #include "core/format.h"
@@ -190,7 +191,8 @@ void Register(Registry<Box2DAnchor>& anchors, Box2DAnchor* anchor, std::string_v
     anchor->Initialize();
     Console::Log(Format("[Box2DManager] 注册{0}组件: {1}", kind, anchor->Name()));
   } catch (const std::exception& failure) {
-    Console::Error(Format("[Box2DManager] 注册{0}组件失败: {1} - {2}\n{3}", kind, anchor->Name(), failure.what(), lua::ScriptStack()));
+    Console::Error(Format("[Box2DManager] 注册{0}组件失败: {1} - {2}\n{3}", kind, anchor->Name(), failure.what(),
+                          lua::ScriptStack()));
     anchors.Remove(anchor);
     throw;
   }
@@ -201,7 +203,9 @@ void Unregister(Registry<Box2DAnchor>& anchors, const Box2DAnchor* anchor, std::
 constexpr std::string_view Rotation = "锚点旋转", Translation = "锚点平移";
 }  // namespace
 
-void Box2DManager::RegisterAnchorRotation(Box2DAnchor* anchor) { Register(registeredAnchorRotations, anchor, Rotation); }
+void Box2DManager::RegisterAnchorRotation(Box2DAnchor* anchor) {
+  Register(registeredAnchorRotations, anchor, Rotation);
+}
 void Box2DManager::UnregisterAnchorRotation(Box2DAnchor* anchor) {
   Unregister(registeredAnchorRotations, anchor, Rotation);
 }
@@ -242,7 +246,8 @@ void Box2DManager::Box2DContactListener::EndContact(physics::Contact& contact) {
            [&](Box2DBody& self, Box2DBody* other) { self.OnBox2DCollisionExit(other, contact); });
 }
 void Box2DManager::Box2DContactListener::PreSolve(physics::Contact& contact, const physics::Manifold&) {
-  Dispatch(contact, "-PreSolve--", [&](Box2DBody& self, Box2DBody* other) { self.OnBox2DCollisionStay(other, contact); });
+  Dispatch(contact, "-PreSolve--",
+           [&](Box2DBody& self, Box2DBody* other) { self.OnBox2DCollisionStay(other, contact); });
 }
 void Box2DManager::Box2DContactListener::PostSolve(physics::Contact& contact, const physics::ContactImpulse& impulse) {
   Dispatch(contact, "-PostSolve-1-",

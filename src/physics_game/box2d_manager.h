@@ -1,6 +1,6 @@
 // Owns the one physics world of the game and what ties it to the scene: which components take part, which component
-// stands behind a body or an object id, and who waits for whom. Scripts make the world with `Init`, register components,
-// call `Step` once a frame and end it all with `Clear`.
+// stands behind a body or an object id, and who waits for whom. Scripts make the world with `Init`, register
+// components, call `Step` once a frame and end it all with `Clear`.
 //
 // Scripts may call any of this from inside a step. Then `Clear` takes effect at once for them, while the old world
 // finishes its step unheard; a second step is refused.
@@ -54,7 +54,9 @@ class Box2DManager {
   void UnregisterAnchorRotation(Box2DAnchor* anchor);
   void RegisterAnchorTranslation(Box2DAnchor* anchor);
   void UnregisterAnchorTranslation(Box2DAnchor* anchor);
-  const std::vector<engine::Ref<Box2DAnchor>>& GetRegisteredAnchorRotations() { return registeredAnchorRotations.Items(); }
+  const std::vector<engine::Ref<Box2DAnchor>>& GetRegisteredAnchorRotations() {
+    return registeredAnchorRotations.Items();
+  }
   const std::vector<engine::Ref<Box2DAnchor>>& GetRegisteredAnchorTranslations() {
     return registeredAnchorTranslations.Items();
   }

@@ -5,16 +5,12 @@
 #include <array>
 #include <cstdint>
 #include <memory>
-#include <span>
 #include <vector>
 
-#include "engine/ref.h"
 #include "physics/body.h"
 #include "physics_game/fixture_points.h"
 
 namespace physics_game {
-
-class Box2DBody;
 
 struct RayCastHitResult {
   bool hit = false;
@@ -43,7 +39,7 @@ struct RayCastFilter {
 class Box2DRayCastUtils {
  public:
   // Without a world nothing is hit.
-  static RayCastHitResult RayCastAny(FVector2 from, FVector2 to, const RayCastFilter& filter);  // not always the nearest
+  static RayCastHitResult RayCastAny(FVector2 from, FVector2 to, const RayCastFilter& filter);  // maybe not the nearest
   static RayCastHitResult RayCastClosest(FVector2 from, FVector2 to, const RayCastFilter& filter);
   // In the order in which the world reports them.
   static RayCastMultipleResult RayCastMultiple(FVector2 from, FVector2 to, const RayCastFilter& filter);

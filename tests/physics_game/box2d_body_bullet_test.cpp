@@ -54,14 +54,22 @@ TEST(Bullet, FliesToItsPlaceDuringTheNextStep) {
 }
 
 TEST(Bullet, HurtsAndTellsWhomItHits) {
-  struct Case { const char* name; std::function<void(Box2DBodyBullet&)> bullet; std::function<void(Box2DBody&)> other; bool told; float left; };
+  struct Case {
+    const char* name;
+    std::function<void(Box2DBodyBullet&)> bullet;
+    std::function<void(Box2DBody&)> other;
+    bool told;
+    float left;
+  };
   using enum OBJ_TYPE;
   for (const auto& [name, prepare, other, told, left] : std::initializer_list<Case>{
            {"by its speed", {}, [](Box2DBody& b) { b.keFactor = 1; }, true, 94},  // a mass of 1, speed 2, factor 3
            {"by the obstacle's own damage", {}, [](Box2DBody& b) { b.keDamage = 2; }, true, 98},
            {"units take none", {}, [](Box2DBody& b) { b.objType = Role, b.keDamage = 2; }, true, 100},
-           {"ignored type", [](Box2DBodyBullet& b) { b.AddIgnoreType(Obstacle); }, [](Box2DBody& b) { b.keDamage = 2; }, false, 100},
-           {"land is never ignored", [](Box2DBodyBullet& b) { b.AddIgnoreType(Land); }, [](Box2DBody& b) { b.objType = Land; }, true, 100},
+           {"ignored type", [](Box2DBodyBullet& b) { b.AddIgnoreType(Obstacle); },
+            [](Box2DBody& b) { b.keDamage = 2; }, false, 100},
+           {"land is never ignored", [](Box2DBodyBullet& b) { b.AddIgnoreType(Land); },
+            [](Box2DBody& b) { b.objType = Land; }, true, 100},
            {"owner", [](Box2DBodyBullet& b) { b.ownerObjID = -2; }, {}, false, 100}}) {
     SCOPED_TRACE(name);
     Battle game{"BulletCollision"};

@@ -62,8 +62,8 @@ TEST(Obstacle, ExplosionsSpread) {
   unit.objType = OBJ_TYPE::Role;
   game.Manager().GetBodyComponentByID(-1)->DecHp(3);
   EXPECT_EQ(game.Heard(),
-            "SceneUnitObstacleDie -1; SceneUnitObstacleDie -2; SceneUnitObstacleDie -3; SceneUnitObstacleBoom -3 {#-2}; "
-            "SceneUnitObstacleBoom -2 {#-3,#-1}; SceneUnitObstacleBoom -1 {#-2,#5}");
+            "SceneUnitObstacleDie -1; SceneUnitObstacleDie -2; SceneUnitObstacleDie -3; "
+            "SceneUnitObstacleBoom -3 {#-2}; SceneUnitObstacleBoom -2 {#-3,#-1}; SceneUnitObstacleBoom -1 {#-2,#5}");
   EXPECT_EQ(unit.GetHp(), 3);
   EXPECT_LT(unit.GetBody()->LinearVelocity.X, FP::Zero);
   game.RunFor(1.1);
@@ -112,7 +112,7 @@ TEST(Balloon, ChangesItsTarget) {
   Battle game;
   Box2DBodyBalloon& balloon = AddBalloon(7);
   game.Name("balloon", balloon);
-  game.Run("function target(id) balloon:SetJointTarget(id, Engine.Vector2.New(0, 0), TargetFixRotation.FIX_ROTATION) end");
+  game.Run("function target(id) balloon:SetJointTarget(id, {x = 0, y = 0}, TargetFixRotation.FIX_ROTATION) end");
   Box2DBody& other = game.Add(8, {5, 0}, Light);
   // From one that it waits for to none: it flies at once.
   game.Run("target(0)");

@@ -65,7 +65,8 @@ TEST(Box2DBody, HitPointsOnlyFallAndTellTheScripts) {
   EXPECT_TRUE(game.console.Has("扣血 DecHp: body 4 2 0 "));
   game.Run("body:SetHp(0)");
   body.DecHp(FP(1));
-  EXPECT_EQ(game.Heard(), "SceneBodyHpChanged 4 false; SceneBodyHpChanged 4 false; SceneBodyHpChanged 4 true; SceneBodyHpZero 4");
+  EXPECT_EQ(game.Heard(),
+            "SceneBodyHpChanged 4 false; SceneBodyHpChanged 4 false; SceneBodyHpChanged 4 true; SceneBodyHpZero 4");
 }
 
 TEST(Box2DBody, MovesAtOnceUnlessTheWayIsTiny) {

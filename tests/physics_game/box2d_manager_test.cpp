@@ -47,7 +47,8 @@ TEST(Box2DManager, StepsOnlyWithAWorld) {
 
   game.Run("M:Clear()");
   game.Steps();
-  EXPECT_EQ(game.Eval("M:GetCurrentFrameNumber(), M:GetWorldBodyCount(), M:GetRegisteredBodyCount(), M:GetWorld()"), "3 0 0 nil");
+  EXPECT_EQ(game.Eval("M:GetCurrentFrameNumber(), M:GetWorldBodyCount(), M:GetRegisteredBodyCount(), M:GetWorld()"),
+            "3 0 0 nil");
   EXPECT_EQ(game.Manager().StepDeltaTime(), FP::Zero);
   game.Add(2, {0, 0});
   EXPECT_EQ(game.console.Errors(), std::vector<std::string>{"[RegisterBody] 物理世界未初始化"});

@@ -41,12 +41,15 @@ TEST(RayCasts, ProbeAroundABody) {
   game.AddLand(-1);
   Box2DBody& body = game.Add(1, {0, 0}, Still);
   game.Name("body", body);
-  EXPECT_EQ(game.Eval("body:HasGroundSupport(999, 32), body:HasGroundSupport(1010, 32), body:HasGroundSupport(1010, 64)"),
+  EXPECT_EQ(game.Eval("body:HasGroundSupport(999, 32), body:HasGroundSupport(1010, 32), "
+                      "body:HasGroundSupport(1010, 64)"),
             "false true false");
   game.Add(-2, {-1.5f, 0}, Still).SetCollisionCategory(CollisionCategory::Obstacle);
-  EXPECT_EQ(game.Eval("body:DetectObstacleAhead(1, 1100), body:DetectObstacleAhead(2, 1100), body:DetectObstacleAhead(2, 900)"),
+  EXPECT_EQ(game.Eval("body:DetectObstacleAhead(1, 1100), body:DetectObstacleAhead(2, 1100), "
+                      "body:DetectObstacleAhead(2, 900)"),
             "false true false");
-  EXPECT_EQ(game.Eval("body:RayCastDetectObstacle(-3000, 0, 0, 0, 64), body:RayCastDetectObstacle(-3000, 2000, 0, 2000, 64)"),
+  EXPECT_EQ(game.Eval("body:RayCastDetectObstacle(-3000, 0, 0, 0, 64), "
+                      "body:RayCastDetectObstacle(-3000, 2000, 0, 2000, 64)"),
             "true false");
 }
 

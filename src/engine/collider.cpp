@@ -43,7 +43,8 @@ std::optional<float> BoxCollider::Enter(const Ray& ray) const {
 
 std::optional<float> SphereCollider::Enter(const Ray& ray) const {
   const Vector3 from = ray.origin - center;
-  const float a = Dot(ray.direction, ray.direction), b = Dot(from, ray.direction), c = Dot(from, from) - radius * radius;
+  const float a = Dot(ray.direction, ray.direction), b = Dot(from, ray.direction),
+              c = Dot(from, from) - radius * radius;
   const float root = b * b - a * c;
   if (!(a > 0 && b < 0 && c > 0 && root >= 0)) return std::nullopt;
   return (-b - std::sqrt(root)) / a;

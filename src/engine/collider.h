@@ -1,5 +1,5 @@
-// Solid shapes of the scene, for rays that look for what lies under a finger or before a camera. They stand still: nothing
-// moves or collides here.
+// Solid shapes of the scene, for rays that look for what lies under a finger or before a camera. They stand still:
+// nothing moves or collides here.
 #pragma once
 
 #include <cstdint>

@@ -27,13 +27,15 @@ void DrawCameras(RenderTarget& picture) {
 void DrawOverlays(RenderTarget& picture) {
   std::vector<Canvas*> canvases;
   for (const Ref<Canvas>& canvas : UiUpdates::Instance().canvases)
-    if (canvas->PartCount() && canvas->Root().renderMode != CanvasMode::World && !canvas->EventCamera()) canvases.push_back(canvas.Get());
+    if (canvas->PartCount() && canvas->Root().renderMode != CanvasMode::World && !canvas->EventCamera())
+      canvases.push_back(canvas.Get());
   std::ranges::stable_sort(canvases, {}, [](const Canvas* canvas) {
     return std::pair(Part<SortingLayers>().Place(canvas->sortingLayerName), canvas->sortingOrder);
   });
   CommandBuffer commands("screen");
   commands.SetRenderTarget(&picture);
-  commands.SetViewProjectionMatrices({}, Matrix4x4::Ortho(0, float(picture.Width()), 0, float(picture.Height()), -1000, 1000));
+  commands.SetViewProjectionMatrices(
+      {}, Matrix4x4::Ortho(0, float(picture.Width()), 0, float(picture.Height()), -1000, 1000));
   for (Canvas* canvas : canvases) canvas->Record(Camera(), 0, commands);
   Part<GpuDevice>().Execute(commands);
 }
@@ -54,7 +56,8 @@ Texture& CaptureScreen(const Rect& area) {
   // Clamped as floats: scripts may ask for any numbers.
   const auto pixel = [](float place, int end) { return place > 0 ? int(std::min(place, float(end))) : 0; };
   const int left = pixel(area.x, screen.width - 1), bottom = pixel(area.y, screen.height - 1);
-  const int width = std::max(pixel(area.width, screen.width - left), 1), height = std::max(pixel(area.height, screen.height - bottom), 1);
+  const int width = std::max(pixel(area.width, screen.width - left), 1),
+            height = std::max(pixel(area.height, screen.height - bottom), 1);
   auto& copy = Assets::Create<Texture>("screen", width, height, PixelFormat::RGB24);
   for (int y = 0; y < height; ++y)
     for (int x = 0; x < width; ++x) copy.Set(x, y, picture.At(left + x, bottom + y));

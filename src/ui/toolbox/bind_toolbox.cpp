@@ -21,7 +21,8 @@ void BindToolbox(lua::Registry& registry) {
       .fn<&T::GetComponent>("GetComponent")
       .fn<&T::GetTypeFromAssembly>("GetTypeFromAssembly")
       .fn<&T::AddComponent>("AddComponent")
-      .fn<[](GameObject* go, std::string_view typeName) { return T::AddMissingComponent(go, typeName); }>("AddMissingComponent")
+      .fn<[](GameObject* go, std::string_view typeName) { return T::AddMissingComponent(go, typeName); }>(
+          "AddMissingComponent")
       .fn<&T::SetComponentAble>("SetComponentAble")
       .fn<[](const Object* object) { return !object; }>("IsNil")
       .fn<[](const lua::Any&) { return false; }>("IsNil")

@@ -57,12 +57,14 @@ Vector2 GameObjectHelper::getRectTransformSize(Object* obj) {
   return rect ? rect->SizeDelta() : Vector2();
 }
 
-Vector3 GameObjectHelper::GetObjTransformPoint(const GameObject& ctrl_obj, const GameObject& dest_obj, Vector3 fix_pos) {
+Vector3 GameObjectHelper::GetObjTransformPoint(const GameObject& ctrl_obj, const GameObject& dest_obj,
+                                               Vector3 fix_pos) {
   const Transform& ctrl = ctrl_obj.GetTransform();
   return ctrl.InverseTransformPoint(dest_obj.GetTransform().TransformPoint(ctrl.localPosition) + fix_pos);
 }
 
-Vector3 GameObjectHelper::GetObjDeltaPos(const GameObject& parent_obj, const GameObject& start_obj, const GameObject& ref_obj) {
+Vector3 GameObjectHelper::GetObjDeltaPos(const GameObject& parent_obj, const GameObject& start_obj,
+                                         const GameObject& ref_obj) {
   const Transform& parent = parent_obj.GetTransform();
   return parent.InverseTransformPoint(ref_obj.GetTransform().Position()) -
          parent.InverseTransformPoint(start_obj.GetTransform().Position());

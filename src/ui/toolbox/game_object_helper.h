@@ -1,5 +1,5 @@
-// Places, turns and sizes objects by plain numbers, which scripts do many times a frame. Each call takes a scene object or
-// one of its components, and does nothing when it gets neither.
+// Places, turns and sizes objects by plain numbers, which scripts do many times a frame. Each call takes a scene object
+// or one of its components, and does nothing when it gets neither.
 #pragma once
 
 #include <utility>
@@ -41,8 +41,8 @@ class GameObjectHelper {
   // A place below the one, as the other sees it.
   static Vector3 GetRebindPos(const engine::Transform& org_tran, const engine::Transform& dest_tran, Vector3 offset);
 
-  // How far a slowing body goes in that time, and its velocity then. Velocities are per frame at 60 frames a second; the
-  // strength is the loss in thousandths a millisecond.
+  // How far a slowing body goes in that time, and its velocity then. Velocities are per frame at 60 frames a second;
+  // the strength is the loss in thousandths a millisecond.
   static std::pair<Vector2, Vector2> SpringDampen(Vector2 velocity, float strength, float deltaTime);
   static Vector2 GetFixUV(Vector2 uva, Vector2 uvb, Vector2 org_uv);
 

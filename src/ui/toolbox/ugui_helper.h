@@ -1,5 +1,6 @@
-// Elements that want the application's own frame rather than the engine's: `UGUIHelper` holds those that are enabled, and
-// the application drives them through it. An element derives from `UGUIParticleGraphic` and overrides the steps it needs.
+// Elements that want the application's own frame rather than the engine's: `UGUIHelper` holds those that are enabled,
+// and the application drives them through it. An element derives from `UGUIParticleGraphic` and overrides the steps it
+// needs.
 #pragma once
 
 #include <vector>

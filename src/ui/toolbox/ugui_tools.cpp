@@ -1,5 +1,6 @@
 #include "ui/toolbox/ugui_tools.h"
 
+#include "core/base_logger.h"
 #include "core/format.h"
 #include "core/scene/scene_object_extensions.h"
 #include "engine/screen.h"
@@ -110,7 +111,8 @@ std::string UGUITools::GetChildPath(const Transform* child, const Transform* par
 
 const engine::ComponentType* UGUITools::GetTypeFromAssembly(std::string_view typeName) {
   const engine::ComponentType* type = engine::ComponentType::Find(typeName);
-  if (!type && typeName.starts_with(EnginePrefix)) type = engine::ComponentType::Find(typeName.substr(EnginePrefix.size()));
+  if (!type && typeName.starts_with(EnginePrefix))
+    type = engine::ComponentType::Find(typeName.substr(EnginePrefix.size()));
   return type;
 }
 
@@ -188,8 +190,8 @@ void UGUITools::SetTransformParent(Transform& transform, Transform* parent, bool
   if (reset) Reset(transform);
 }
 
-void UGUITools::SetTransformParentEx(Transform& transform, Transform* parent, float px, float py, float pz, float sx, float sy,
-                                     float sz, float rx, float ry, float rz) {
+void UGUITools::SetTransformParentEx(Transform& transform, Transform* parent, float px, float py, float pz, float sx,
+                                     float sy, float sz, float rx, float ry, float rz) {
   transform.SetParent(parent, false);
   transform.localPosition = {px, py, pz};
   transform.localScale = {sx, sy, sz};
@@ -206,7 +208,8 @@ void UGUITools::SetLayer(GameObject& go, int32_t layer) { core::SceneObjectExten
 void UGUITools::SetLayerWithIgnore(GameObject& go, int32_t layer, int32_t ignoredLayer) {
   if (go.Layer() != ignoredLayer) go.SetLayer(layer);
   const Transform& transform = go.GetTransform();
-  for (int i = 0; i < transform.ChildCount(); ++i) SetLayerWithIgnore(transform.GetChild(i)->Owner(), layer, ignoredLayer);
+  for (int i = 0; i < transform.ChildCount(); ++i)
+    SetLayerWithIgnore(transform.GetChild(i)->Owner(), layer, ignoredLayer);
 }
 
 void UGUITools::SetChildLayer(const Transform& transform, int32_t layer) {
@@ -219,7 +222,8 @@ void UGUITools::SetSortingOrder(const GameObject& go, int32_t order) {
 
 void UGUITools::RefreshLayerAndOrder(const GameObject& go, const std::string& sortingLayerName, int32_t order) {
   SetSortingOrder(go, order);
-  for (engine::Renderer* renderer : go.GetComponentsInChildren<engine::Renderer>(true)) renderer->sortingLayerName = sortingLayerName;
+  for (engine::Renderer* renderer : go.GetComponentsInChildren<engine::Renderer>(true))
+    renderer->sortingLayerName = sortingLayerName;
 }
 
 void UGUITools::PlayParticleSystems(const GameObject& root) {

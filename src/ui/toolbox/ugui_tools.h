@@ -1,8 +1,8 @@
-// What scripts do with the scene and the user interface all day: find children, add components by name, sort, lay out, ask
-// what lies under a finger. Misuse is logged and answered with nothing.
+// What scripts do with the scene and the user interface all day: find children, add components by name, sort, lay out,
+// ask what lies under a finger. Misuse is logged and answered with nothing.
 //
-// Paths are names of children with slashes between them. Component types go by the names that content uses; the engine's
-// own may stand behind "Engine.".
+// Paths are names of children with slashes between them. Component types go by the names that content uses; the
+// engine's own may stand behind "Engine.".
 #pragma once
 
 #include <array>
@@ -12,7 +12,6 @@
 #include <string_view>
 #include <vector>
 
-#include "core/base_logger.h"
 #include "engine/animation/clip.h"
 #include "engine/animation/particle_system.h"
 #include "engine/callback.h"
@@ -60,7 +59,9 @@ class UGUITools {
   template <class T>
   static T* FindInParents(const GameObject* go) { return go ? go->GetComponentInParent<T>() : nullptr; }
   static GameObject& GetRoot(const GameObject& go) { return go.GetTransform().Root().Owner(); }
-  static bool IsChild(const Transform* parent, const Transform* child) { return parent && child && child->IsChildOf(*parent); }
+  static bool IsChild(const Transform* parent, const Transform* child) {
+    return parent && child && child->IsChildOf(*parent);
+  }
   // From below the parent down to the child; from the root where it is no parent of the child.
   static std::string GetChildPath(const Transform* child, const Transform* parent);
 
@@ -95,8 +96,8 @@ class UGUITools {
 
   // Relative to the parent all stays as it is, or is reset.
   static void SetTransformParent(Transform& transform, Transform* parent, bool reset);
-  static void SetTransformParentEx(Transform& transform, Transform* parent, float px, float py, float pz, float sx, float sy,
-                                   float sz, float rx, float ry, float rz);
+  static void SetTransformParentEx(Transform& transform, Transform* parent, float px, float py, float pz, float sx,
+                                   float sy, float sz, float rx, float ry, float rz);
   // An object leaves its parent at once, and ends with the frame.
   static void Destroy(Object* object);
 
@@ -182,8 +183,10 @@ class UGUITools {
 
   static void InitRenderTexture(engine::RenderTarget& texture);
   // What is no material in the table is none in the list.
-  static const std::vector<engine::Ref<engine::Material>>& SetMatArray(std::vector<engine::Ref<engine::Material>>& materials,
-                                                                       const lua::Table& table);
+  static const std::vector<engine::Ref<engine::Material>>& SetMatArray(
+      std::vector<engine::Ref<engine::Material>>& materials, const lua::Table& table);
+  // In seconds; 0 for a clip that it doesn't have.
+  static float GetCurAnimationClipLength(engine::Animation* animation, std::string_view clipName);
   // x1, y1, x2, y2 ...
   static void SetUILineRendererPoints(engine::LineRenderer& line, const lua::Table& numbers);
 };

@@ -163,7 +163,9 @@ engine::RoutineHandle UGUITools::ScreenShot(Rect rect, TextureCallback callback)
   return core::CoroutineHelper::Instance().StartCoroutine(GetCapture(rect, std::move(callback)));
 }
 
-void UGUITools::StopScreenShot(const engine::RoutineHandle& routine) { core::CoroutineHelper::Instance().StopCoroutine(routine); }
+void UGUITools::StopScreenShot(const engine::RoutineHandle& routine) {
+  core::CoroutineHelper::Instance().StopCoroutine(routine);
+}
 
 engine::Routine UGUITools::GetCapture(Rect rect, TextureCallback callback) {
   co_await engine::EndOfFrame{};
@@ -197,11 +199,16 @@ void UGUITools::AllTextRebuildMesh(const GameObject& root) {
 
 void UGUITools::InitRenderTexture(engine::RenderTarget& texture) { texture.SetFormat(engine::PixelFormat::R11G11B10); }
 
-const std::vector<engine::Ref<engine::Material>>& UGUITools::SetMatArray(std::vector<engine::Ref<engine::Material>>& materials,
-                                                                         const lua::Table& table) {
+const std::vector<engine::Ref<engine::Material>>& UGUITools::SetMatArray(
+    std::vector<engine::Ref<engine::Material>>& materials, const lua::Table& table) {
   materials.assign(size_t(table.Length()), nullptr);
   for (size_t i = 0; i < materials.size(); ++i) materials[i] = table.Get<engine::Material*>(int(i) + 1);
   return materials;
+}
+
+float UGUITools::GetCurAnimationClipLength(engine::Animation* animation, std::string_view clipName) {
+  const engine::AnimationState* state = animation ? animation->Find(clipName) : nullptr;
+  return state ? state->Length() : 0;
 }
 
 void UGUITools::SetUILineRendererPoints(engine::LineRenderer& line, const lua::Table& numbers) {

@@ -9,7 +9,8 @@ ImageWrapper::Sources& ImageWrapper::sources() { return engine::Part<Sources>();
 void ImageWrapper::OnEnable() {
   const Sources from = sources();
   if (!GetSprite() && !spriteKey.empty() && from.GetSprite) SetSprite(from.GetSprite(spriteKey));
-  if (GetMaterial() == &StandardMaterial() && !materialKey.empty() && from.GetMaterial) SetMaterial(from.GetMaterial(materialKey));
+  if (GetMaterial() == &StandardMaterial() && !materialKey.empty() && from.GetMaterial)
+    SetMaterial(from.GetMaterial(materialKey));
   UiImage::OnEnable();
 }
 

@@ -1,5 +1,5 @@
-// Fingers, and the areas of the screen that take them. An area derives from `Duck` and is added to the touch layer, which
-// offers it every finger that comes down beside the user interface.
+// Fingers, and the areas of the screen that take them. An area derives from `Duck` and is added to the touch layer,
+// which offers it every finger that comes down beside the user interface.
 #pragma once
 
 #include <cstdint>
@@ -19,7 +19,8 @@ enum class DuckPhase : int32_t {
   Ended   // no finger: free for the next one
 };
 
-// One of the fingers that may be down at once. Positions are pixels of the screen, times are seconds of the unscaled clock.
+// One of the fingers that may be down at once. Positions are pixels of the screen, times are seconds of the unscaled
+// clock.
 struct DuckFinger : std::enable_shared_from_this<DuckFinger> {
   engine::Vector2 startPosition, deltaPosition, nowPosition;
   float startTime = 0, deltaTime = 0, useTime = 0, nowTime = 0;

@@ -25,7 +25,8 @@ Vector2 Normalized(Vector2 v) {
 }
 }  // namespace
 
-std::shared_ptr<DuckStick> DuckStick::AddDuckStick(StickType type, engine::Transform& host, Move onStart, Move onTouch, End onEnd) {
+std::shared_ptr<DuckStick> DuckStick::AddDuckStick(StickType type, engine::Transform& host, Move onStart, Move onTouch,
+                                                   End onEnd) {
   const auto made = std::make_shared<DuckStick>();
   EasyDuck::Instance().AddDuck(made);
   made->_stickType = type;
@@ -37,7 +38,8 @@ std::shared_ptr<DuckStick> DuckStick::AddDuckStick(StickType type, engine::Trans
 
   engine::Transform& above = object.GetTransform();  // a canvas may have brought one of its own
   made->_goRt = &AddRect("DuckStick", above, {60, 60});
-  const auto addImage = [&](Rect& rect, engine::Ref<engine::UiImage>& image, const char* name, engine::Transform& parent, float size) {
+  const auto addImage = [&](Rect& rect, engine::Ref<engine::UiImage>& image, const char* name,
+                            engine::Transform& parent, float size) {
     rect = &AddRect(name, parent, {size, size});
     image = &rect->Owner().AddComponent<engine::UiImage>();
   };
@@ -63,7 +65,9 @@ void DuckStick::Dispose() {
   if (_goRt) engine::GameObject::DestroyNow(&_goRt->Owner());
 }
 
-bool DuckStick::Contains(Vector2 screenPoint) const { return _goRt && _goRt->ContainsScreenPoint(screenPoint, EventCamera()); }
+bool DuckStick::Contains(Vector2 screenPoint) const {
+  return _goRt && _goRt->ContainsScreenPoint(screenPoint, EventCamera());
+}
 
 Vector2 DuckStick::stick() const { return _thumbRt ? _thumbRt->AnchoredPosition() * (1 / thumbRadius) : Vector2(); }
 
@@ -71,7 +75,8 @@ void DuckStick::SetActived(bool actived) {
   if (_isDispose) return;
   _actived = actived;
   if (!actived) TotalEnd();
-  if (!_actived || _stickType == StickType::Static) Show(_goRt, _actived);  // whoever heard of the end may have changed it
+  if (!_actived || _stickType == StickType::Static)
+    Show(_goRt, _actived);  // whoever heard of the end may have changed it
 }
 
 void DuckStick::SetKeySimc(bool on) {
@@ -90,7 +95,8 @@ void DuckStick::Update() {
   if (_axis) _simcDir = {input.Axis(_axis->first), input.Axis(_axis->second)};
   Vector2 direction = _simcDir;
   if (direction.Length() < 1e-5f) {
-    const bool up = input.IsHeld(upKey), left = input.IsHeld(leftKey), down = input.IsHeld(downKey), right = input.IsHeld(rightKey);
+    const bool up = input.IsHeld(upKey), left = input.IsHeld(leftKey), down = input.IsHeld(downKey),
+               right = input.IsHeld(rightKey);
     if (!up && !left && !down && !right) return KeyEnd();
     direction = {float(right) - float(left), float(up) - float(down)};
   }
@@ -103,7 +109,9 @@ void DuckStick::Update() {
   _onStart(stick());
 }
 
-bool DuckStick::CanDuck(const DuckFinger& finger) const { return _actived && !onUse() && Contains(finger.startPosition); }
+bool DuckStick::CanDuck(const DuckFinger& finger) const {
+  return _actived && !onUse() && Contains(finger.startPosition);
+}
 
 void DuckStick::OnStart(DuckFinger& finger) {
   _touchUse = true;

@@ -1,5 +1,5 @@
-// A joystick on the screen. It takes a finger that comes down in its rectangle and tells how far, and where, the finger has
-// drawn the thumb; keys, named axes or a direction set by code can drive it in the finger's place.
+// A joystick on the screen. It takes a finger that comes down in its rectangle and tells how far, and where, the finger
+// has drawn the thumb; keys, named axes or a direction set by code can drive it in the finger's place.
 //
 // It builds three things below the host: "DuckStick", the rectangle that takes fingers, and beside it "duckStick", the
 // picture of the base, with thumb and arrow on it. They lie on the layer that the touch layer doesn't count as user
@@ -29,7 +29,8 @@ class DuckStick final : public Duck, public std::enable_shared_from_this<DuckSti
   using End = engine::Callback<void()>;
 
   // Works until it is disposed of.
-  static std::shared_ptr<DuckStick> AddDuckStick(StickType type, engine::Transform& host, Move onStart, Move onTouch, End onEnd);
+  static std::shared_ptr<DuckStick> AddDuckStick(StickType type, engine::Transform& host, Move onStart, Move onTouch,
+                                                 End onEnd);
   // The pictures stay.
   void Dispose();
 

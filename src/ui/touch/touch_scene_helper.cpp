@@ -57,7 +57,8 @@ void TouchSceneHelper::ResetTouch() {
 
 std::optional<Vector3> TouchSceneHelper::ScenePoint(Vector2 screenPoint) const {
   if (!_touch_camera) return std::nullopt;
-  const auto hit = engine::Raycast(_touch_camera->ScreenPointToRay(screenPoint), uint32_t(core::LayerType::GetLayerMask(_touch_layer)));
+  const auto hit = engine::Raycast(_touch_camera->ScreenPointToRay(screenPoint),
+                                   uint32_t(core::LayerType::GetLayerMask(_touch_layer)));
   return hit ? std::optional(hit->point) : std::nullopt;
 }
 
@@ -96,7 +97,8 @@ void TouchSceneHelper::Update() {
   if (!place) return forceTouchUp();
   const Vector2 moved = *place - _down_pos;
   _total_move_dist = std::max({_total_move_dist, std::abs(moved.x), std::abs(moved.y)});
-  _touchUpdateFunc(-(_world_x_fix * moved.x) - _world_y_fix * moved.y, *place, _total_move_dist < _check_move_dist, false);
+  _touchUpdateFunc(-(_world_x_fix * moved.x) - _world_y_fix * moved.y, *place, _total_move_dist < _check_move_dist,
+                   false);
 }
 
 void TouchSceneHelper::forceTouchUp() {

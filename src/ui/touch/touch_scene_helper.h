@@ -1,5 +1,6 @@
-// Lets scripts drag a scene with a finger and tap what is in it. Of a finger that comes down on the scene's touch layer it
-// tells, in each frame, by how much the scene has moved under the camera since; the scripts move the one or the other.
+// Lets scripts drag a scene with a finger and tap what is in it. Of a finger that comes down on the scene's touch layer
+// it tells, in each frame, by how much the scene has moved under the camera since; the scripts move the one or the
+// other.
 #pragma once
 
 #include <string>

@@ -20,7 +20,8 @@ struct Joystick : testing::Test {
   }
   // In hundredths.
   void Note(const char* what, Vector2 value) {
-    heard += std::string(" ") + what + "(" + std::to_string(std::lround(value.x * 100)) + "," + std::to_string(std::lround(value.y * 100)) + ")";
+    heard += std::string(" ") + what + "(" + std::to_string(std::lround(value.x * 100)) + "," +
+             std::to_string(std::lround(value.y * 100)) + ")";
   }
   std::string Heard() { return std::exchange(heard, {}); }
   void Hold(std::initializer_list<Key> keys) {

@@ -12,7 +12,9 @@ namespace {
 // Writes down what each finger does: "+0" came down, "~0" is there, "-0" went.
 struct Diary {
   std::string text;
-  void Note(char what, const DuckFinger& finger) { text += (text.empty() ? "" : " ") + (what + std::to_string(finger.touchIndex)); }
+  void Note(char what, const DuckFinger& finger) {
+    text += (text.empty() ? "" : " ") + (what + std::to_string(finger.touchIndex));
+  }
   std::string Take() { return std::exchange(text, {}); }
 };
 
@@ -101,7 +103,8 @@ TEST_F(TouchLayer, GivesTheUserInterfaceTheFirstSay) {
   cover.SetLayer(2);
 
   struct Case { float x; bool onGUI; engine::GameObject* uiGO; };
-  for (const auto& [x, onGUI, uiGO] : {Case{20, true, &panel}, Case{70, true, &panel}, Case{120, false, nullptr}, Case{300, false, nullptr}}) {
+  for (const auto& [x, onGUI, uiGO] :
+       {Case{20, true, &panel}, Case{70, true, &panel}, Case{120, false, nullptr}, Case{300, false, nullptr}}) {
     game.Tap({x, 50});
     EXPECT_EQ(game.Finger().onGUI, onGUI) << x;
     EXPECT_EQ(game.Finger().uiGO, uiGO) << x;

@@ -25,12 +25,13 @@ struct SceneTouch : testing::Test {
     Enable(true);
   }
   void Enable(bool world) {
-    scene.EnableTouch(&camera, world, [this](Vector2) { heard += " start"; },
-                      [this](Vector3 delta, Vector2, bool canClick, bool) {
-                        heard += " (" + Whole(delta.x) + "," + Whole(delta.y) + "," + Whole(delta.z) + ")" + (canClick ? "" : "!");
-                      },
-                      [this](Vector2) { heard += " click"; },
-                      [this](ui::DuckFinger* finger, bool) { heard += finger ? " up" : " lost"; }, "T4M");
+    scene.EnableTouch(
+        &camera, world, [this](Vector2) { heard += " start"; },
+        [this](Vector3 delta, Vector2, bool canClick, bool) {
+          heard += " (" + Whole(delta.x) + "," + Whole(delta.y) + "," + Whole(delta.z) + ")" + (canClick ? "" : "!");
+        },
+        [this](Vector2) { heard += " click"; },
+        [this](ui::DuckFinger* finger, bool) { heard += finger ? " up" : " lost"; }, "T4M");
   }
   static std::string Whole(float number) { return std::to_string(std::lround(number)); }
   std::string Heard() { return std::exchange(heard, {}); }

@@ -12,5 +12,7 @@ void BindPhysicsGame(lua::Registry& registry);
 
 void BindWorld(lua::Registry& registry);
 void BindBodies(lua::Registry& registry);
+void BindBodyKinds(lua::Registry& registry);
+void BindAnchors(lua::Registry& registry);
 
 }  // namespace physics_game

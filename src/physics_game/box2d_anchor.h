@@ -1,17 +1,51 @@
-// A component that moves its object and the object's body along a path of its own, without forces. Scripts register it
-// with `Box2DManager`, which steps it after all bodies.
+// A component that moves its object and the object's body along a path of its own, without forces: base of the anchors
+// that turn and that slide. Scripts register it with `Box2DManager`, which steps it after all bodies.
 #pragma once
 
 #include "engine/component.h"
-#include "physics/fp.h"
+#include "physics_game/box2d_body.h"
 
 namespace physics_game {
 
 class Box2DAnchor : public engine::Component {
  public:
+  static void Fields(auto& f) {
+    f("anchorPoint", &Box2DAnchor::anchorPoint);
+    f("useLocalAnchor", &Box2DAnchor::useLocalAnchor);
+    f("localAnchorOffset", &Box2DAnchor::localAnchorOffset);
+    f("movementSmoothing", &Box2DAnchor::movementSmoothing);
+  }
+
+  // Either a place in the world or an offset from where the object stood first.
+  FVector2 anchorPoint;
+  bool useLocalAnchor = false;
+  FVector2 localAnchorOffset;
+  FP movementSmoothing = FP(0.8f);  // share of the way left that a sixtieth of a second covers, 0 to 1
+
+  // An object without a body switches the anchor off.
+  void OnCreate() override;
   // At each registration.
   virtual void Initialize() = 0;
-  virtual void Step(physics::FP stepTime) = 0;
+  virtual void Step(FP stepTime) = 0;
+
+  void SetAnchorPoint(FP x, FP y);
+  void SetLocalAnchorOffset(FP x, FP y);
+  void SetMovementSmoothing(FP smoothing) { movementSmoothing = physics::FMath::Clamp01(smoothing); }
+  float GetMovementSmoothing() const { return movementSmoothing.AsFloat(); }
+  virtual void CalculateWorldAnchorPoint();
+
+ protected:
+  static constexpr FP Tolerance = FP(0.01f);  // for places, angles and speeds alike
+
+  FVector2 ObjectPosition() const;
+  // False while the world steps: nothing has moved then, and the anchor's next step makes up for it.
+  bool MoveObject(FVector2 place);
+  // The share of the way left that a step covers.
+  FP SmoothingOver(FP stepTime) const;
+
+  engine::Ref<Box2DBody> targetBody;
+  FVector2 initialPosition, worldAnchorPoint;
+  bool isInitialized = false;
 };
 
 }  // namespace physics_game

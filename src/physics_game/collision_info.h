@@ -30,4 +30,9 @@ struct BulletCollisionInfo {
   engine::Vector2 velocity, position, normal;
 };
 
+// How much faster an impulse makes a mass; one of 0 stays at rest.
+constexpr FVector2 SpeedOf(FVector2 impulse, FP mass) {
+  return mass > FP::Zero ? FVector2(impulse.X / mass, impulse.Y / mass) : FVector2();
+}
+
 }  // namespace physics_game

@@ -53,8 +53,8 @@ class Battle : public ScriptedGame {
   static Box2DManager& Manager() { return Box2DManager::Instance(); }
   static std::string Heard() { return Eval("take()"); }
   // Scripts find it in a global variable.
-  static void Name(std::string_view variable, Box2DBody& body) {
-    core::EventDispatcher::TriggerLuaEvent("name", variable, engine::Ref<Box2DBody>(&body));
+  static void Name(std::string_view variable, engine::Component& component) {
+    core::EventDispatcher::TriggerLuaEvent("name", variable, engine::Ref<engine::Component>(&component));
   }
 
   // A box of one unit that falls, unless `prepare` makes something else of it.

@@ -25,6 +25,7 @@ struct Broken : Box2DBody {
 };
 
 struct Anchor : Box2DAnchor {
+  void OnCreate() override {}  // needs no body
   void Initialize() override {
     if (fails) throw std::runtime_error("no path");
     ++initialized;

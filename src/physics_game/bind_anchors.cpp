@@ -1,0 +1,84 @@
+// Anchors. Scripts give all their numbers in whole thousandths.
+#include <type_traits>
+
+#include "core/script/script_paths.h"
+#include "physics_game/bindings.h"
+#include "physics_game/box2d_anchor_rotation.h"
+#include "physics_game/box2d_anchor_translation.h"
+
+namespace physics_game {
+
+namespace paths = core::paths;
+
+namespace {
+
+// The operation with a whole number in place of each fixed-point one.
+template <auto Operation>
+struct InThousandths;
+template <class T, class... A, void (T::*Operation)(A...)>
+struct InThousandths<Operation> {
+  template <class P>
+  using Number = std::conditional_t<std::is_same_v<P, FP>, std::int32_t, P>;
+  static void Call(T& self, Number<A>... arguments) { (self.*Operation)(Value<A>(arguments)...); }
+
+ private:
+  template <class P>
+  static P Value(Number<P> number) {
+    if constexpr (std::is_same_v<P, FP>) return number * FP::EN3;
+    else return number;
+  }
+};
+
+}  // namespace
+
+void BindAnchors(lua::Registry& r) {
+  using Rotation = Box2DAnchorRotation;
+  r.cls<Rotation, engine::Component>(paths::Box2DAnchorRotation)
+      .prop<&Rotation::enableAngleLimits>("enableAngleLimits")
+      .prop<&Rotation::keepDistanceFixed>("keepDistanceFixed")
+      .prop<&Rotation::updateBodyRotation>("updateBodyRotation")
+      .prop<&Rotation::useLocalAnchor>("useLocalAnchor")
+      .fn<&InThousandths<&Rotation::SetAnchorPoint>::Call>("SetAnchorPoint")
+      .fn<&InThousandths<&Rotation::SetLocalAnchorOffset>::Call>("SetLocalAnchorOffset")
+      .fn<&InThousandths<&Rotation::SetRotationSpeed>::Call>("SetRotationSpeed")
+      .fn<&InThousandths<&Rotation::SetTargetAngle>::Call>("SetTargetAngle")
+      .fn<&InThousandths<&Rotation::SetAngleLimits>::Call>("SetAngleLimits")
+      .fn<&InThousandths<&Rotation::RotateToAngleImmediate>::Call>("RotateToAngleImmediate")
+      .fn<&InThousandths<&Rotation::RotateByAngle>::Call>("RotateByAngle")
+      .fn<&InThousandths<&Rotation::RotateByAngleWithSpeed>::Call>("RotateByAngleWithSpeed")
+      .fn<&InThousandths<&Rotation::RotateByAngleImmediate>::Call>("RotateByAngleImmediate")
+      .fn<&InThousandths<&Rotation::SetFixedDistance>::Call>("SetFixedDistance")
+      .fn<&InThousandths<&Rotation::SetMovementSmoothing>::Call>("SetMovementSmoothing")
+      .fn<&Rotation::GetCurrentAngle>("GetCurrentAngleFloat")
+      .fn<&Rotation::GetTargetAngle>("GetTargetAngleFloat")
+      .fn<&Rotation::GetDistanceToAnchor>("GetDistanceToAnchorFloat")
+      .fn<&Rotation::GetMovementSmoothing>("GetMovementSmoothing")
+      .fn<&Rotation::IsRotating>("IsRotating")
+      .fn<&Rotation::StopRotation>("StopRotation")
+      .fn<&Rotation::ResetToInitial>("ResetToInitial");
+
+  using Translation = Box2DAnchorTranslation;
+  r.cls<Translation, engine::Component>(paths::Box2DAnchorTranslation)
+      .prop<&Translation::enableMovementLimits>("enableMovementLimits")
+      .prop<&Translation::useLocalAnchor>("useLocalAnchor")
+      .fn<&InThousandths<&Translation::SetAnchorPoint>::Call>("SetAnchorPoint")
+      .fn<&InThousandths<&Translation::SetLocalAnchorOffset>::Call>("SetLocalAnchorOffset")
+      .fn<&InThousandths<&Translation::SetMoveSpeed>::Call>("SetMoveSpeed")
+      .fn<&InThousandths<&Translation::MoveToPosition>::Call>("MoveToPosition")
+      .fn<&InThousandths<&Translation::MoveToPositionImmediate>::Call>("MoveToPositionImmediate")
+      .fn<&InThousandths<&Translation::MoveByDistance>::Call>("MoveByDistance")
+      .fn<&InThousandths<&Translation::MoveByDistanceWithSpeed>::Call>("MoveByDistanceWithSpeed")
+      .fn<&InThousandths<&Translation::MoveByDistanceImmediate>::Call>("MoveByDistanceImmediate")
+      .fn<&InThousandths<&Translation::SetPositionLimits>::Call>("SetPositionLimits")
+      .fn<&InThousandths<&Translation::SetMovementSmoothing>::Call>("SetMovementSmoothing")
+      .fn<[](const Translation& self) { return ToVector2(self.GetCurrentPosition()); }>("GetCurrentPositionFloat")
+      .fn<[](const Translation& self) { return ToVector2(self.GetTargetPosition()); }>("GetTargetPositionFloat")
+      .fn<&Translation::GetDistanceToAnchor>("GetDistanceToAnchor")
+      .fn<&Translation::GetMovementSmoothing>("GetMovementSmoothing")
+      .fn<&Translation::IsMoving>("IsMoving")
+      .fn<&Translation::StopMovement>("StopMovement")
+      .fn<&Translation::ResetToInitial>("ResetToInitial")
+      .fn<&Translation::Step>("Step");
+}
+
+}  // namespace physics_game

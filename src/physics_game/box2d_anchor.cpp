@@ -1,0 +1,50 @@
+#include "physics_game/box2d_anchor.h"
+
+#include "core/format.h"
+#include "engine/component_type.h"
+#include "engine/console.h"
+#include "engine/game_object.h"
+#include "physics_game/box2d_manager.h"
+
+namespace physics_game {
+
+void Box2DAnchor::OnCreate() {
+  targetBody = Owner().GetComponent<Box2DBody>();
+  initialPosition = ObjectPosition();
+  if (targetBody) return;
+  engine::Console::Error(core::Format("[{0}] {1}: 未找到Box2DBody组件", Type().name, Name()));
+  SetEnabled(false);
+}
+
+void Box2DAnchor::SetAnchorPoint(FP x, FP y) {
+  anchorPoint = {x, y};
+  useLocalAnchor = false;
+  if (isInitialized) CalculateWorldAnchorPoint();
+}
+
+void Box2DAnchor::SetLocalAnchorOffset(FP x, FP y) {
+  localAnchorOffset = {x, y};
+  useLocalAnchor = true;
+  if (isInitialized) CalculateWorldAnchorPoint();
+}
+
+void Box2DAnchor::CalculateWorldAnchorPoint() {
+  worldAnchorPoint = useLocalAnchor ? initialPosition + localAnchorOffset : anchorPoint;
+}
+
+FVector2 Box2DAnchor::ObjectPosition() const { return ToFVector2(GetTransform().Position()); }
+
+bool Box2DAnchor::MoveObject(FVector2 place) {
+  const auto world = Box2DManager::Instance().GetWorld();
+  if (world && world->IsLocked()) return false;
+  const engine::Vector2 to = ToVector2(place);
+  if (targetBody) targetBody->MovePosition(to.x, to.y, true, false);
+  GetTransform().SetPosition({to.x, to.y, GetTransform().Position().z});
+  return true;
+}
+
+FP Box2DAnchor::SmoothingOver(FP stepTime) const {
+  return FP::One - physics::FMath::Pow(FP::One - movementSmoothing, stepTime * 60);
+}
+
+}  // namespace physics_game

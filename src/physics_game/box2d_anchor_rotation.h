@@ -1,0 +1,73 @@
+// Swings its object on a circle around a point: to an angle, by an angle, or on and on. Angles are degrees,
+// counter-clockwise from the x axis, and never wrapped.
+#pragma once
+
+#include "physics_game/box2d_anchor.h"
+
+namespace physics_game {
+
+class Box2DAnchorRotation : public Box2DAnchor {
+ public:
+  static void Fields(auto& f) {
+    Box2DAnchor::Fields(f);
+    f("rotationSpeed", &Box2DAnchorRotation::rotationSpeed);
+    f("enableAngleLimits", &Box2DAnchorRotation::enableAngleLimits);
+    f("minAngle", &Box2DAnchorRotation::minAngle);
+    f("maxAngle", &Box2DAnchorRotation::maxAngle);
+    f("keepDistanceFixed", &Box2DAnchorRotation::keepDistanceFixed);
+    f("updateBodyRotation", &Box2DAnchorRotation::updateBodyRotation);
+  }
+
+  FP rotationSpeed;  // degrees a second, to either side; 0 for a turn that is only smoothed
+  bool enableAngleLimits = false;
+  FP minAngle = -90, maxAngle = 90;
+  bool keepDistanceFixed = true;   // else the circle goes through wherever the object is
+  bool updateBodyRotation = true;  // the object turns itself too
+
+  // Stands still until a command comes.
+  void Initialize() override;
+  void Step(FP stepTime) override;
+  void OnDestroy() override;
+  virtual void OnRotationStopped() {}
+
+  void SetRotationSpeed(FP speed);
+  void SetTargetAngle(FP angle);
+  void SetAngleLimits(bool enable, FP min, FP max);
+  void RotateToAngleImmediate(FP angle);
+  void RotateByAngle(FP delta) { SetTargetAngle(currentAngle + delta); }
+  // The speed must be positive.
+  void RotateByAngleWithSpeed(FP delta, FP speed);
+  void RotateByAngleImmediate(FP delta) { RotateToAngleImmediate(currentAngle + delta); }
+  void SetFixedDistance(FP distance);
+  void StopRotation();
+  void ResetToInitial();
+  void RequestRotationUpdate() { needsRotationUpdate = true; }
+
+  FP GetCurrentAngle() const { return currentAngle; }
+  FP GetTargetAngle() const { return targetAngle; }
+  FP GetDistanceToAnchor() const;
+  bool IsRotating() const { return isRotating; }
+
+  void CalculateWorldAnchorPoint() override;
+  // The shorter way round.
+  static FP LerpAngleFP(FP from, FP to, FP t);
+
+ private:
+  FP Limited(FP angle) const;
+  void UpdateRotation(FP stepTime);
+  void UpdatePosition();
+  void PlaceObject(FVector2 place);
+  FVector2 PlaceOnCircle() const;
+  void TurnObject();
+  void RestObject();
+  void EndTurn();
+
+  FP currentAngle, targetAngle, fixedDistance;
+  bool isRotating = false;           // the last step moved the object, and more will
+  bool needsRotationUpdate = false;  // steps do nothing without it
+  // A turn at a speed keeps its end when another command interrupts it: the next turn at a speed still stops there.
+  bool isRelativeRotation = false;
+  FP relativeTargetAngle;
+};
+
+}  // namespace physics_game

@@ -1,0 +1,60 @@
+// Slides its object to places in the world: smoothly, at a speed, or at once, and inside a rectangle if wanted. The anchor
+// point only measures distances here.
+#pragma once
+
+#include "physics_game/box2d_anchor.h"
+
+namespace physics_game {
+
+class Box2DAnchorTranslation : public Box2DAnchor {
+ public:
+  static void Fields(auto& f) {
+    Box2DAnchor::Fields(f);
+    f("moveSpeed", &Box2DAnchorTranslation::moveSpeed);
+    f("enableMovementLimits", &Box2DAnchorTranslation::enableMovementLimits);
+    f("minPosition", &Box2DAnchorTranslation::minPosition);
+    f("maxPosition", &Box2DAnchorTranslation::maxPosition);
+  }
+
+  FP moveSpeed = 5;  // only kept
+  bool enableMovementLimits = false;
+  FVector2 minPosition{-10, -10}, maxPosition{10, 10};
+
+  // Only the first registration looks where the object stands.
+  void Initialize() override;
+  void Step(FP stepTime) override;
+
+  void SetMoveSpeed(FP speed) { moveSpeed = physics::FMath::Max(FP::Zero, speed); }
+  void MoveToPosition(FP x, FP y);
+  void MoveToPositionImmediate(FP x, FP y);
+  // From the present target, so that several add up; the other two start from the present place.
+  void MoveByDistance(FP x, FP y) { MoveToPosition(targetPosition.X + x, targetPosition.Y + y); }
+  // The speed must be positive.
+  void MoveByDistanceWithSpeed(FP x, FP y, FP speed);
+  void MoveByDistanceImmediate(FP x, FP y) { MoveToPositionImmediate(currentPosition.X + x, currentPosition.Y + y); }
+  void SetPositionLimits(bool enable, FP minX, FP minY, FP maxX, FP maxY);
+  void StopMovement() { Head(currentPosition); }
+  void ResetToInitial();
+  void RequestMovementUpdate() { needsMovementUpdate = true; }
+
+  FVector2 GetCurrentPosition() const { return currentPosition; }
+  FVector2 GetTargetPosition() const { return targetPosition; }
+  float GetDistanceToAnchor() const;
+  bool IsMoving() const;
+
+ private:
+  FVector2 Limited(FVector2 place) const;
+  void Head(FVector2 place);
+  void UpdateMovement(FP stepTime);
+  void EndMove();
+  void PlaceObject();
+
+  FVector2 currentPosition, targetPosition;
+  FVector2 moveVelocity;             // of the target itself, in moves at a speed
+  FVector2 lastPosition;             // where the object was put last
+  bool needsMovementUpdate = false;  // steps do nothing without it
+  bool isRelativeMovement = false;
+  FVector2 relativeFinalPosition;
+};
+
+}  // namespace physics_game

@@ -1,0 +1,83 @@
+// A flying target: it goes round an ellipse until a bullet knocks it out of flight; from then on it is an ordinary body
+// that falls. Scripts hear of the hit ("BulletEnterFreeFly").
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+
+#include "physics/shapes.h"
+#include "physics_game/box2d_body.h"
+
+namespace physics_game {
+
+enum class FreeFlyEaseType : std::int32_t { Linear = 0, EaseIn = 1, EaseOut = 2, EaseInOut = 3, Bounce = 4, Elastic = 5 };
+
+class Box2DBodyFreeFly : public Box2DBody {
+ public:
+  static void Fields(auto& f) {
+    Box2DBody::Fields(f);
+    f("bounceForce", &Box2DBodyFreeFly::bounceForce);
+    f("enableFreeFly", &Box2DBodyFreeFly::enableFreeFly);
+    f("loopMovement", &Box2DBodyFreeFly::loopMovement);
+    f("ellipseYRadius", &Box2DBodyFreeFly::ellipseYRadius);
+    f("ellipseXRadius", &Box2DBodyFreeFly::ellipseXRadius);
+    f("ellipsePosition", &Box2DBodyFreeFly::ellipsePosition);
+    f("defaultTotalTime", &Box2DBodyFreeFly::defaultTotalTime);
+    f("startMovePercent", &Box2DBodyFreeFly::startMovePercent);
+    f("defaultEaseType", &Box2DBodyFreeFly::defaultEaseType);
+    f("defaultEaseStrength", &Box2DBodyFreeFly::defaultEaseStrength);
+    f("flipX", &Box2DBodyFreeFly::flipX);
+  }
+  Kind GetKind() const override { return Kind::FreeFly; }
+
+  FP bounceForce = 10;        // how hard a bullet knocks it away
+  bool enableFreeFly = true;  // a hit ends it
+  bool loopMovement = true;   // else the flight stops after one pass
+  FP ellipseYRadius = 1, ellipseXRadius = FP(0.5f);
+  FVector2 ellipsePosition;  // from where the object was made
+  FP defaultTotalTime = 5;   // seconds for a pass
+  FP startMovePercent;       // share of the first pass that is flown already
+  FreeFlyEaseType defaultEaseType = FreeFlyEaseType::Linear;
+  FP defaultEaseStrength = 1;
+  bool flipX = true;  // the picture looks the way it flies
+  std::shared_ptr<physics::Shape> trajectoryShape;  // in the world; the ellipse unless set before the object is made
+
+  void OnCreate() override;
+  void Step(FP stepTime) override;
+  void OnHpZero() override;
+  void HandleCollisionEnter(Box2DBody* other, physics::Contact& contact, const Box2DCollisionInfo& info) override;
+  virtual void Die() { DestroySelf(); }
+
+  void StartFreeFlyMovement();
+  // It falls from now on.
+  void StopFreeFlyMovement();
+  void PauseFreeFlyMovement() { isMoving = false; }
+  void ResumeFreeFlyMovement() { isMoving = isMoving || (enableFreeFly && trajectoryShape); }
+  bool IsMoving() const { return isMoving; }
+  bool IsFreeFly() const { return isTrajectoryFlying; }
+  FP GetFlyProgress() const;
+
+  // By the share of a pass.
+  std::optional<FVector2> GetTrajectoryPoint(FP rate) const;
+  // Corners of the trajectory. An ellipse has none to give.
+  std::int32_t GetTrajectoryPointCount() const;
+  std::optional<engine::Vector2> GetTrajectoryPoint(std::int32_t index) const;
+  std::unique_ptr<physics::Shape> CreateShape(FVector2 offset) const;
+  void SetBodyPosition(FP x, FP y, FP angle);  // degrees
+
+  static FP ApplyEasing(FP t, FreeFlyEaseType type, FP strength);
+  static FP BounceEase(FP t);
+  static FP ElasticEase(FP t, FP strength);
+
+ private:
+  void UpdateFreeFlyMovement(FP stepTime);
+  void ChangeBodyType(physics::BodyType type);
+  FVector2 CalculateBounceForce(const physics::Contact& contact, const Box2DBody& target) const;
+
+  FP currentMoveTime, totalMoveTime;
+  bool isMoving = false, isTrajectoryFlying = false;
+  FVector2 collideBulletForce;  // of the hits since the last step
+};
+
+}  // namespace physics_game

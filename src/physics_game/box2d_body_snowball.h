@@ -1,0 +1,102 @@
+// An obstacle that grows while it rolls over land, up to limits of size and of distance. Characters push it, bullets shove
+// it and fly on, and whom it is meant for consumes it ("SnowballConsume").
+#pragma once
+
+#include <cstdint>
+#include <set>
+#include <vector>
+
+#include "physics_game/box2d_body_obstacle.h"
+
+namespace physics_game {
+
+class Box2DBodySnowball : public Box2DBodyObstacle {
+ public:
+  static void Fields(auto& f) {
+    Box2DBodyObstacle::Fields(f);
+    f("enableSnowball", &Box2DBodySnowball::enableSnowball);
+    f("scalePerMeter", &Box2DBodySnowball::scalePerMeter);
+    f("massPerMeter", &Box2DBodySnowball::massPerMeter);
+    f("maxScale", &Box2DBodySnowball::maxScale);
+    f("maxMass", &Box2DBodySnowball::maxMass);
+    f("maxDistance", &Box2DBodySnowball::maxDistance);
+    f("roundDistanceLimit", &Box2DBodySnowball::roundDistanceLimit);
+    f("stopWhenReachLimit", &Box2DBodySnowball::stopWhenReachLimit);
+    f("colliderUpdateThreshold", &Box2DBodySnowball::colliderUpdateThreshold);
+    f("cfgID", &Box2DBodySnowball::cfgID);
+    f("showDiameterUI", &Box2DBodySnowball::showDiameterUI);
+    f("pushImpulseFactor", &Box2DBodySnowball::pushImpulseFactor);
+    f("bulletHitHorizontalFactor", &Box2DBodySnowball::bulletHitHorizontalFactor);
+    f("bulletHitMaxVerticalSpeed", &Box2DBodySnowball::bulletHitMaxVerticalSpeed);
+  }
+
+  bool enableSnowball = true;
+  FP scalePerMeter = FP(0.5f);
+  FP massPerMeter = 1;  // only kept: the mass grows with the square of the scale
+  FP maxScale = 3, maxMass = 10;
+  FP maxDistance = 4;          // in its whole life
+  FP roundDistanceLimit = 20;  // in a round of the fight
+  bool stopWhenReachLimit = true;
+  FP colliderUpdateThreshold = FP(0.025f);  // the fixtures follow the scale in steps of this
+  std::int32_t cfgID = 0;                   // the object's own configuration unless set
+  bool showDiameterUI = true;               // for the scripts
+  FP pushImpulseFactor = 2;
+  FP bulletHitHorizontalFactor = FP(0.5f);
+  FP bulletHitMaxVerticalSpeed = 1;  // it never flies up faster
+
+  void OnStart() override;
+  void Step(FP stepTime) override;
+  void Die() override;
+  void HandleCollisionEnter(Box2DBody* other, physics::Contact& contact, const Box2DCollisionInfo& info) override;
+  void HandleCollisionExit(Box2DBody* other, physics::Contact& contact) override;
+  void OnBox2DCollisionStay(Box2DBody* other, physics::Contact& contact) override;
+  void OnBox2DCollisionImpulse(Box2DBody* other, physics::Contact& contact, const physics::ContactImpulse& impulse) override;
+
+  void InitConfig(FP scaleGain, FP massGain, FP scaleLimit, FP massLimit, FP distanceLimit, FP roundLimit);
+  void SetSnowballEnabled(bool enabled) { enableSnowball = enabled; }
+  // As soon as it rests.
+  void ResetRoundDistance() override;
+  void ForceResetRoundDistance();
+
+  // Whoever is of one of the types or has one of the ids consumes it by touching it.
+  void AddConsumeTargetType(OBJ_TYPE type) { _consumeTargetTypes.insert(type); }
+  void RemoveConsumeTargetType(OBJ_TYPE type) { _consumeTargetTypes.erase(type); }
+  void ClearConsumeTargetTypes() { _consumeTargetTypes.clear(); }
+  void AddConsumeTargetObjID(std::int32_t id) { _consumeTargetObjIDs.insert(id); }
+  void RemoveConsumeTargetObjID(std::int32_t id) { _consumeTargetObjIDs.erase(id); }
+  void ClearConsumeTargetObjIDs() { _consumeTargetObjIDs.clear(); }
+  void SetConsumeTargetObjIDs(const std::vector<std::int32_t>& ids) { _consumeTargetObjIDs = {ids.begin(), ids.end()}; }
+  bool CanConsumeByTarget(const Box2DBody* target) const;
+  void ConsumeByLua(std::int32_t targetObjID);
+
+  FP TotalDistance() const { return _totalDistance; }
+  FP CurrentScale() const { return _currentScale; }
+  FP CurrentMass() const { return _currentMass; }
+  FP RoundDistance() const { return _roundDistance; }
+  bool IsOnGround() const { return _isOnGround; }
+  bool IsConsumed() const { return _isConsumed; }
+  bool IsSnowballStatic() const;
+  void StopSnowballPhysics();
+
+ private:
+  void TakeStart();
+  void Roll();
+  void UpdateScaleAndMass();
+  void ApplyPushImpulse(const Box2DBody& pusher);
+  void TriggerConsume(std::int32_t targetID, OBJ_TYPE targetType);
+
+  std::set<OBJ_TYPE> _consumeTargetTypes;
+  std::set<std::int32_t> _consumeTargetObjIDs;
+  bool _isConsumed = false;
+  FP _totalDistance, _roundDistance;
+  FP _currentScale = 1, _colliderScale = 1, _currentMass = 1;
+  // Where it rolls from, with what mass and size: taken as soon as there is a body.
+  bool _hasStarted = false;
+  FP _lastX, _initMass = 1;
+  engine::Vector3 _initScale{1, 1, 1};
+  bool _isOnGround = false;
+  std::int32_t _groundContactCount = 0;
+  bool _pendingRoundReset = false;
+};
+
+}  // namespace physics_game

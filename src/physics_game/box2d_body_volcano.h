@@ -1,0 +1,48 @@
+// A hazard that counts the bullets that hit it down to 0 and then fires: what stands in the way is pushed and hurt. Nothing
+// else harms it. Its picture shows how near it is.
+#pragma once
+
+#include <cstdint>
+
+#include "engine/graphics/sprite.h"
+#include "physics_game/box2d_body.h"
+
+namespace physics_game {
+
+class Box2DBodyVolcano : public Box2DBody {
+ public:
+  static void Fields(auto& f) {
+    Box2DBody::Fields(f);
+    f("curHp", &Box2DBodyVolcano::curHp);
+    f("fireForce", &Box2DBodyVolcano::fireForce);
+    f("fireDistance", &Box2DBodyVolcano::fireDistance);
+    f("fireWidth", &Box2DBodyVolcano::fireWidth);
+    f("fireDamageFactor", &Box2DBodyVolcano::fireDamageFactor);
+    f("fireEffectId", &Box2DBodyVolcano::fireEffectId);
+    f("normalState", &Box2DBodyVolcano::normalState);
+    f("activeState", &Box2DBodyVolcano::activeState);
+    f("fireState", &Box2DBodyVolcano::fireState);
+    f("disableState", &Box2DBodyVolcano::disableState);
+    f("boomCollidesWith", &Box2DBodyVolcano::boomCollidesWith);
+  }
+
+  FP curHp = 5;      // the count; the body's own hit points tell from where on it is calm
+  FP fireForce = 5;  // impulse
+  FP fireDistance = 4;
+  FP fireWidth = 1;
+  FP fireDamageFactor = 1;         // hit points for each unit of impulse
+  std::int32_t fireEffectId = -1;  // scripts hear of the fire when it is positive
+  engine::Ref<engine::Sprite> normalState, activeState, fireState, disableState;
+  CollisionCategory boomCollidesWith = CollisionCategory::AllExceptBulletLandWind;
+
+  void OnCreate() override;
+  void SetHp(FP count);
+  void SetHp(float value) override;
+  void DecHp(FP) override {}
+  std::int32_t GetCurHp() const { return curHp.AsInt(); }
+  FP GetFPHp() const { return curHp; }
+  void HandleCollisionEnter(Box2DBody* other, physics::Contact& contact, const Box2DCollisionInfo& info) override;
+  void Fire();
+};
+
+}  // namespace physics_game

@@ -1,0 +1,74 @@
+#include "physics_game/box2d_body_wind.h"
+
+#include <algorithm>
+
+#include "core/event_dispatcher.h"
+#include "physics_game/box2d_manager.h"
+#include "physics_game/collision_info.h"
+
+namespace physics_game {
+
+using core::EventDispatcher;
+using engine::Ref;
+
+namespace {
+void Push(const Box2DBody& pushed, FVector2 force) {
+  if (const auto& core = pushed.GetBody()) core->ApplyForce(force, core->GetPosition(), true);
+}
+}  // namespace
+
+void Box2DBodyWind::OnCreate() {
+  Box2DBody::OnCreate();
+  objType = OBJ_TYPE::Wind;
+}
+
+FVector2 Box2DBodyWind::ForceOver(FP time) const {
+  const FP angle = body->Transform.Rotation.Angle() + FP::Pi * FP(0.5);
+  return {force * FP::Cos(angle) * time, force * FP::Sin(angle) * time};
+}
+
+void Box2DBodyWind::Step(FP stepTime) {
+  Box2DBody::Step(stepTime);
+  if (!body || !body->IsEnabled()) return;
+  const FVector2 push = ForceOver(stepTime);
+  for (const Ref<Box2DBody>& inside : stayBodies)
+    if (inside && inside->GetBody() && inside->GetBody()->IsEnabled()) Push(*inside, push);
+}
+
+void Box2DBodyWind::HandleCollisionEnter(Box2DBody* other, physics::Contact&, const Box2DCollisionInfo&) {
+  using enum OBJ_TYPE;
+  if (!body || !other || other->objType == Land || other->objType == Pet || other->objType == Wind ||
+      other->objType == Chain)
+    return;
+  const FVector2 push = ForceOver(Box2DManager::Instance().StepDeltaTime());
+  if (other->objType == Bullet) {
+    const FVector2 speed = SpeedOf(push, other->mass) * bulletForceFactor;
+    EventDispatcher::TriggerLuaEvent("BulletEnterWind", BulletCollisionInfo{other, this, ToVector2(speed), {}, {}});
+    return;
+  }
+  if (std::ranges::find(stayBodies, other, &Ref<Box2DBody>::Get) == stayBodies.end()) stayBodies.emplace_back(other);
+  Push(*other, push);
+}
+
+void Box2DBodyWind::HandleCollisionExit(Box2DBody* other, physics::Contact&) {
+  if (other->objType == OBJ_TYPE::Bullet)
+    EventDispatcher::TriggerLuaEvent("BulletExitWind", BulletCollisionInfo{other, this, {}, {}, {}});
+  else std::erase(stayBodies, other);
+}
+
+std::vector<std::int32_t> Box2DBodyWind::WindState() const {
+  std::vector<std::int32_t> ids;
+  for (const Ref<Box2DBody>& inside : stayBodies) ids.push_back(inside ? inside->objID : 0);
+  return ids;
+}
+
+void Box2DBodyWind::RestoreStayBodies(const std::vector<std::int32_t>& ids) {
+  stayBodies.clear();
+  const auto& registered = Box2DManager::Instance().GetRegisteredBodies();
+  for (const std::int32_t id : ids) {
+    const auto found = std::ranges::find(registered, id, [](const Ref<Box2DBody>& body) { return body->objID; });
+    if (id != 0 && found != registered.end()) stayBodies.push_back(*found);
+  }
+}
+
+}  // namespace physics_game

@@ -1,0 +1,38 @@
+// A zone that pushes what is inside along its own up direction. Bullets aren't pushed: scripts hear of them coming and
+// going, with the speed that they should gain ("BulletEnterWind", "BulletExitWind").
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "physics_game/box2d_body.h"
+
+namespace physics_game {
+
+class Box2DBodyWind : public Box2DBody {
+ public:
+  static void Fields(auto& f) {
+    Box2DBody::Fields(f);
+    f("force", &Box2DBodyWind::force);
+    f("bulletForceFactor", &Box2DBodyWind::bulletForceFactor);
+  }
+
+  FP force = 5;
+  FP bulletForceFactor = FP(0.34);
+
+  void OnCreate() override;
+  void Step(FP stepTime) override;
+  void HandleCollisionEnter(Box2DBody* other, physics::Contact& contact, const Box2DCollisionInfo& info) override;
+  void HandleCollisionExit(Box2DBody* other, physics::Contact& contact) override;
+
+  // Who is inside, by object id, for scripts that save a fight and restore it.
+  std::vector<std::int32_t> WindState() const;
+  void RestoreStayBodies(const std::vector<std::int32_t>& ids);
+
+ private:
+  FVector2 ForceOver(FP time) const;
+
+  std::vector<engine::Ref<Box2DBody>> stayBodies;  // in the order in which they came
+};
+
+}  // namespace physics_game

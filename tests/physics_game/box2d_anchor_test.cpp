@@ -1,0 +1,142 @@
+#include "physics_game/battle.h"
+#include "physics_game/box2d_anchor_rotation.h"
+#include "physics_game/box2d_anchor_translation.h"
+
+namespace physics_game {
+namespace {
+
+// A registered anchor with a body at (2, 0), to the scripts `a`.
+template <class T>
+T& AddAnchor(Battle& game) {
+  Box2DBody& body = game.Add(-1, {2, 0}, [](Box2DBody& b) { b.bodyType = physics::BodyType::KinematicBody; });
+  T& anchor = body.Owner().AddComponent<T>();
+  game.Name("a", anchor);
+  if constexpr (std::is_same_v<T, Box2DAnchorRotation>) game.Run("M:RegisterAnchorRotation(a)");
+  else game.Run("M:RegisterAnchorTranslation(a)");
+  return anchor;
+}
+
+std::string Place(Battle& game) {
+  return game.Eval("string.format('%.2f %.2f', M:GetBodyComponentByID(-1):GetBodyPositionEx()), "
+                   "string.format('%.1f', M:GetBodyComponentByID(-1):GetAngle())");
+}
+
+// What scripts command, and where body and target stand some steps later: x, y, angle of the body, and the target angle.
+TEST(AnchorRotation, ObeysScripts) {
+  struct Case { const char* commands; int steps; const char* seen; };
+  for (const auto& [commands, steps, seen] : std::initializer_list<Case>{
+           {"", 5, "2.00 0.00 0.0 0.0 false"},
+           {"a:RotateToAngleImmediate(90000)", 0, "0.00 2.00 90.0 90.0 false"},
+           {"a:SetMovementSmoothing(0) a:SetTargetAngle(90000)", 5, "2.00 0.00 0.0 90.0 false"},
+           {"a:SetMovementSmoothing(2000) a:SetTargetAngle(90000)", 1, "0.00 2.00 90.0 90.0 false"},
+           {"a:SetTargetAngle(90000)", 1, "0.45 1.95 77.0 90.0 true"},
+           // The last hundredth of a unit isn't worth a move.
+           {"a:SetTargetAngle(90000)", 20, "0.01 2.00 89.7 90.0 false"},
+           // The short way round, though the numbers say otherwise.
+           {"a:RotateByAngle(270000)", 20, "0.01 -2.00 270.3 270.0 false"},
+           {"a:RotateByAngleWithSpeed(90000, 30000)", 50, "1.73 1.00 29.9 30.0 true"},
+           {"a:RotateByAngleWithSpeed(90000, 30000)", 200, "0.00 2.00 89.9 90.0 false"},
+           {"a:RotateByAngleWithSpeed(90000, 0)", 5, "2.00 0.00 0.0 0.0 false"},
+           {"a:SetAngleLimits(true, -45000, 45000) a:SetRotationSpeed(90000)", 100, "1.42 1.41 45.0 45.0 false"},
+           {"a:SetAngleLimits(true, -45000, 45000) a:SetTargetAngle(-90000)", 20, "1.42 -1.41 315.1 -45.0 false"},
+           {"a.updateBodyRotation = false a:RotateByAngleImmediate(90000)", 0, "0.00 2.00 0.0 90.0 false"},
+           {"a:SetFixedDistance(0) a:RotateToAngleImmediate(90000)", 0, "0.00 0.10 90.0 90.0 false"},
+           {"a:SetAnchorPoint(2000, 5000) a:RotateToAngleImmediate(0)", 0, "7.00 5.00 0.0 0.0 false"},
+           {"a:SetLocalAnchorOffset(-1000, 0) a:RotateToAngleImmediate(180000)", 0, "0.00 0.00 180.0 180.0 false"},
+           {"a:RotateToAngleImmediate(90000) a:ResetToInitial()", 0, "2.00 0.00 0.0 0.0 false"}}) {
+    SCOPED_TRACE(commands);
+    Battle game;
+    AddAnchor<Box2DAnchorRotation>(game);
+    game.Run(commands);
+    game.Steps(steps);
+    EXPECT_EQ(Place(game) + " " + game.Eval("string.format('%.1f', a:GetTargetAngleFloat()), a:IsRotating()"), seen);
+  }
+}
+
+// A turn at a speed that was interrupted still ends where it was meant to.
+TEST(AnchorRotation, RemembersTheEndOfATurn) {
+  for (const char* speed : {"30000", "-30000"}) {
+    Battle game;
+    AddAnchor<Box2DAnchorRotation>(game);
+    game.Run("a:RotateByAngleWithSpeed(90000, 30000)");
+    game.Steps(50);
+    game.Run("a:StopRotation()");
+    game.Steps(20);
+    EXPECT_EQ(game.Eval("a:IsRotating()"), "false");
+    game.Run("a:SetRotationSpeed(" + std::string(speed) + ")");
+    game.Steps(speed[0] == '-' ? 15 : 150);
+    EXPECT_EQ(game.Eval("string.format('%.1f', a:GetCurrentAngleFloat())"), "90.0");
+  }
+}
+
+TEST(AnchorRotation, CountsInThousandthsThatPeersShare) {
+  Battle game;
+  Box2DAnchorRotation& anchor = AddAnchor<Box2DAnchorRotation>(game);
+  game.Run("a:SetTargetAngle(45000)");
+  EXPECT_EQ(anchor.GetTargetAngle().RawValue(), 45000LL * 4294967);
+  EXPECT_EQ(anchor.movementSmoothing.RawValue(), 3435973888);
+}
+
+TEST(AnchorTranslation, ObeysScripts) {
+  struct Case { const char* commands; int steps; const char* seen; };
+  for (const auto& [commands, steps, seen] : std::initializer_list<Case>{
+           {"a:MoveToPositionImmediate(5000, 1000)", 0, "5.00 1.00 false"},
+           {"a:MoveToPosition(7000, 0)", 1, "6.28 0.00 true"},
+           {"a:MoveToPosition(7000, 0)", 10, "7.00 0.00 false"},
+           {"a:SetMovementSmoothing(0) a:MoveToPosition(7000, 0)", 10, "2.00 0.00 true"},
+           {"a:MoveByDistance(1000, 0) a:MoveByDistance(1000, 0)", 10, "4.00 0.00 false"},
+           {"a:SetMovementSmoothing(1001) a:MoveByDistanceWithSpeed(1050, 0, 5000)", 10, "3.00 0.00 true"},
+           {"a:SetMovementSmoothing(1001) a:MoveByDistanceWithSpeed(1050, 0, 5000)", 11, "3.05 0.00 false"},
+           {"a:MoveByDistanceWithSpeed(1000, 0, -1)", 10, "2.00 0.00 false"},
+           {"a:SetPositionLimits(true, -10000, -10000, 10000, 10000) a:MoveByDistanceWithSpeed(18000, 0, 50000)", 30,
+            "10.00 0.00 false"},
+           {"a:SetPositionLimits(true, 0, 1000, 3000, 4000) a:MoveByDistanceImmediate(5000, 5000)", 0, "3.00 4.00 false"},
+           {"a:MoveByDistanceWithSpeed(9000, 0, 5000) a:StopMovement()", 10, "2.00 0.00 false"},
+           {"a:MoveToPositionImmediate(5000, 1000) a:ResetToInitial()", 0, "2.00 0.00 false"}}) {
+    SCOPED_TRACE(commands);
+    Battle game;
+    AddAnchor<Box2DAnchorTranslation>(game);
+    game.Run(commands);
+    game.Steps(steps);
+    EXPECT_EQ(game.Eval("string.format('%.2f %.2f', M:GetBodyComponentByID(-1):GetBodyPositionEx()), a:IsMoving()"), seen);
+  }
+}
+
+TEST(Anchors, MeasureTheirDistance) {
+  Battle game;
+  AddAnchor<Box2DAnchorTranslation>(game);
+  game.Run("a:SetAnchorPoint(2000, 3000)");
+  EXPECT_EQ(game.Eval("string.format('%.2f', a:GetDistanceToAnchor()), a.useLocalAnchor"), "3.00 false");
+  AddAnchor<Box2DAnchorRotation>(game);
+  EXPECT_EQ(game.Eval("a:GetDistanceToAnchorFloat()"), "2");
+}
+
+// While the world steps nothing can be moved; the object must not leave its body behind.
+TEST(Anchors, JumpAfterTheStepInWhichTheyAreTold) {
+  for (const char* command : {"a:MoveToPositionImmediate(9000, 0)", "a:SetAnchorPoint(7000, 0) a:RotateToAngleImmediate(0)"}) {
+    SCOPED_TRACE(command);
+    Battle game;
+    const bool slides = command[2] == 'M';
+    if (slides) AddAnchor<Box2DAnchorTranslation>(game);
+    else AddAnchor<Box2DAnchorRotation>(game).SetFixedDistance(2);
+    game.AddLand(-5);
+    game.Add(1, {50, -4.4f}, [](Box2DBody& b) { b.luaCollisionEnterFlag = true; });
+    game.Run("on('Box2DCollisionEnter', function() " + std::string(command) + " end)");
+    game.Steps(30);
+    EXPECT_NEAR(Battle::Manager().GetBodyComponentByID(-1)->GetBody()->GetPosition().X.AsFloat(), slides ? 9 : 12, 0.02);
+  }
+}
+
+TEST(Anchors, NeedABodyAndLeaveWithTheirObject) {
+  Battle game;
+  auto& lost = engine::GameObject::Create("gate").AddComponent<Box2DAnchorTranslation>();
+  EXPECT_TRUE(game.console.Has("[Box2DAnchorTranslation] gate: 未找到Box2DBody组件"));
+  EXPECT_FALSE(lost.Enabled());
+  engine::GameObject::DestroyNow(&AddAnchor<Box2DAnchorRotation>(game).Owner());
+  engine::GameObject::DestroyNow(&AddAnchor<Box2DAnchorTranslation>(game).Owner());
+  EXPECT_EQ(game.Eval("M:GetRegisteredAnchorRotationCount(), M:GetRegisteredAnchorTranslationCount()"), "0 0");
+  EXPECT_EQ(game.console.Count("注销锚点"), 1);
+}
+
+}  // namespace
+}  // namespace physics_game

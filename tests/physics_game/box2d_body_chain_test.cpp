@@ -1,0 +1,110 @@
+#include "physics_game/box2d_body_chain.h"
+
+#include "engine/transform.h"
+#include "physics_game/battle.h"
+#include "physics_game/box2d_body_bullet.h"
+
+namespace physics_game {
+namespace {
+
+using engine::LineRenderer;
+
+// Twelve segments from (0, 0) straight up, drawn by its first child.
+Box2DBodyChain& AddChain(int head = 0, int rail = 0) {
+  Box2DBodyChain& chain = Battle::Make<Box2DBodyChain>(-1, {0, 0}, [=](Box2DBodyChain& c) {
+    c.headJointTargetID = head;
+    c.railJointTargetID = rail;
+    c.fixtures.clear();
+  });
+  engine::GameObject::Create("line", &chain.GetTransform()).AddComponent<LineRenderer>();
+  Battle::Manager().RegisterBody(&chain);
+  return chain;
+}
+
+Box2DBody& AddPost(int id, float y) {
+  return Battle::Add(id, {0, y}, [](Box2DBody& b) {
+    b.bodyType = physics::BodyType::StaticBody;
+    b.fixtures = {Battle::Box(0.05f, 0.05f)};
+  });
+}
+
+// How many points each visible line has.
+std::string Lines(const Box2DBodyChain& chain) {
+  std::string text;
+  for (const LineRenderer* line : chain.Owner().GetComponentsInChildren<LineRenderer>())
+    text += (text.empty() ? "" : " ") + std::to_string(line->points.size());
+  return text;
+}
+
+TEST(Chain, HangsStillUntilBothEndsAreHeld) {
+  Battle game;
+  Box2DBodyChain& chain = AddChain(-2, -3);
+  ASSERT_EQ(chain.GetBodies().size(), 12u);
+  game.Steps(20);
+  for (size_t i = 0; i < 12; ++i) {
+    const FVector2 place = chain.GetBodies()[i]->GetPosition();
+    EXPECT_NEAR(place.X.AsFloat(), 0, 0.001);
+    EXPECT_NEAR(place.Y.AsFloat(), 0.15 + 0.3 * double(i), 0.001);
+  }
+  AddPost(-2, 0);
+  game.Steps(5);
+  EXPECT_TRUE(chain.GetBodies()[0]->IsWaiting());
+  AddPost(-3, 6);
+  EXPECT_FALSE(chain.GetBodies()[0]->IsWaiting());
+  game.Steps(100);
+  // Held at the first joint and, by the long lever of the last segment, at the second post.
+  EXPECT_NEAR(chain.GetBodies().front()->GetWorldPoint({FP(-0.15f), 0}).Length().AsFloat(), 0, 0.1);
+  EXPECT_EQ(game.console.Errors(), std::vector<std::string>());
+}
+
+TEST(Chain, IsCutOnceAndItsPiecesFallAway) {
+  Battle game;
+  Box2DBodyChain& chain = AddChain(-2);
+  AddPost(-2, 0);
+  game.Frames(1);
+  EXPECT_EQ(Lines(chain), "13");
+  const auto shoot = [&](size_t segment, int id) {
+    const engine::Vector2 place = ToVector2(chain.GetBodies()[segment]->GetPosition());
+    Box2DBody& bullet = game.Add<Box2DBodyBullet>(id, place, [](Box2DBodyBullet& b) {
+      b.enableBoom = false;
+      b.fixtures = {Battle::Box(0.01f, 0.01f)};
+    });
+    game.Steps();
+    engine::GameObject::DestroyNow(&bullet.Owner());
+    game.Frames(1);
+  };
+  shoot(5, 100);
+  EXPECT_EQ(chain.GetBodies().size(), 11u);
+  EXPECT_EQ(Lines(chain), "6 7");
+  shoot(1, 101);
+  EXPECT_EQ(chain.GetBodies().size(), 11u);
+  for (int i = 0; i < 60 && chain.GetBodies().size() > 5; ++i) game.Steps(10);
+  game.Frames(1);
+  EXPECT_EQ(chain.GetBodies().size(), 5u);
+  EXPECT_EQ(Lines(chain), "6");
+  EXPECT_EQ(game.Manager().GetWorldBodyCount(), 6);
+
+  engine::GameObject::Destroy(&chain);  // without its object
+  game.Frames(1);
+  EXPECT_EQ(game.Manager().GetWorldBodyCount(), 1);
+  EXPECT_EQ(game.player.Find("line"), nullptr);
+}
+
+// In a new world it is built and held anew.
+TEST(Chain, OutlivesItsWorld) {
+  Battle game;
+  Box2DBodyChain& chain = AddChain(-2);
+  Box2DBody& post = AddPost(-2, 0);
+  game.Manager().Clear();
+  game.Frames(1);
+  EXPECT_EQ(Lines(chain), "");
+  game.Manager().Init();
+  game.Manager().RegisterBody(&chain);
+  EXPECT_TRUE(chain.GetBodies()[0]->IsWaiting());
+  game.Manager().RegisterBody(&post);
+  EXPECT_FALSE(chain.GetBodies()[0]->IsWaiting());
+  EXPECT_EQ(game.Manager().GetWorld()->JointList().size(), 12u);
+}
+
+}  // namespace
+}  // namespace physics_game

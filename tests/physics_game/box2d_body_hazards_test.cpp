@@ -1,0 +1,117 @@
+// Units that keep their momentum, volcanoes that fire, winds that blow.
+#include "engine/graphics/renderer.h"
+#include "engine/transform.h"
+#include "physics_game/battle.h"
+#include "physics_game/box2d_body_bullet.h"
+#include "physics_game/box2d_body_unit.h"
+#include "physics_game/box2d_body_volcano.h"
+#include "physics_game/box2d_body_wind.h"
+
+namespace physics_game {
+namespace {
+
+using physics::BodyType;
+
+void Float(Box2DBody& body) {
+  body.gravityScale = 0;
+  body.fixtures[0]->density = 0;
+  body.mass = 2;
+}
+
+TEST(Unit, GoesOnWithTheSpeedOfItsLastMove) {
+  Battle game{"SceneUnitPosChange", "SceneUnitPosChangeEnd"};
+  Box2DBodyUnit& unit = game.Add<Box2DBodyUnit>(3, {0, 0}, [](Box2DBodyUnit& u) { Float(u), u.moveImpulseFactor = 1; });
+  game.Name("u", unit);
+  game.Run("assert(u:MovePosition(0.5, 0, true, true)) u:ApplyMoveImpulse()");  // before any step there is no speed
+  game.Steps(2);
+  EXPECT_EQ(unit.GetBody()->LinearVelocity, FVector2::Zero);
+  game.Run("u:MovePosition(0.6, 0, true, true) u:MovePosition(0.7, 0, true, false) u:ApplyMoveImpulse()");
+  game.Steps();
+  EXPECT_EQ(unit.GetBody()->LinearVelocity, FVector2::Zero);
+  game.Run("u:MovePosition(0.8, 0, true, true) u:ApplyMoveImpulse()");
+  game.Steps();
+  EXPECT_NEAR(unit.GetBody()->LinearVelocity.X.AsFloat(), 5, 0.01);
+  game.Heard();
+  game.Steps();
+  EXPECT_EQ(game.Heard(), "SceneUnitPosChange 3 (0.9,0)");
+  unit.GetBody()->SetLinearVelocity({});
+  game.Steps(2);
+  EXPECT_EQ(game.Heard(), "SceneUnitPosChangeEnd 3");
+}
+
+TEST(Volcano, FiresWhenItsCountEnds) {
+  Battle game{"SceneUnitVolcanoFire"};
+  const auto sprite = [](const char* name) { return &engine::Assets::Create<engine::Sprite>(name); };
+  Box2DBodyVolcano& volcano = game.Add<Box2DBodyVolcano>(-1, {0, 0}, [&](Box2DBodyVolcano& v) {
+    v.Owner().AddComponent<engine::SpriteRenderer>();
+    v.bodyType = BodyType::StaticBody;
+    v.hp = 5;
+    v.fireEffectId = 3;
+    v.normalState = sprite("calm");
+    v.activeState = sprite("active");
+    v.fireState = sprite("fire");
+    v.disableState = sprite("off");
+  });
+  const auto shown = [&] { return volcano.Owner().GetComponent<engine::SpriteRenderer>()->sprite->Name(); };
+  game.Name("v", volcano);
+  Box2DBody& above = game.Add(-2, {0, 3}, [](Box2DBody& b) { Float(b), b.hp = 50; });
+  Box2DBody& beside = game.Add(-3, {3, 0}, [](Box2DBody& b) { Float(b), b.hp = 50; });
+  EXPECT_EQ(shown(), "calm");
+  for (int i = 0; i < 6; ++i) {
+    Box2DBody& bullet = game.Add<Box2DBodyBullet>(9, {0.9f, 0}, [](Box2DBodyBullet& b) { b.enableBoom = false; });
+    game.Steps();
+    engine::GameObject::DestroyNow(&bullet.Owner());
+    EXPECT_EQ(shown(), i < 4 ? "active" : "fire");
+    EXPECT_EQ(game.Heard(), i == 4 ? "SceneUnitVolcanoFire #-1" : "");
+  }
+  // Once, though many rays meet it.
+  EXPECT_EQ(above.GetHp(), 45);
+  EXPECT_NEAR(above.GetBody()->LinearVelocity.Y.AsFloat(), 2.5, 0.01);
+  EXPECT_EQ(beside.GetBody()->LinearVelocity.Y, FP::Zero);
+  volcano.DecHp(3);
+  game.Run("v:SetHp(2.9)");
+  EXPECT_EQ(game.Eval("v:GetCurHp(), v:GetHp()"), "2 5");
+  game.Run("v:SetHp(-3)");
+  EXPECT_EQ(shown(), "off");
+  game.Run("v:SetHp(-0.5)");
+  EXPECT_EQ(game.Heard(), "SceneUnitVolcanoFire #-1");
+}
+
+TEST(Wind, PushesWhatIsInside) {
+  Battle game{"BulletEnterWind", "BulletExitWind"};
+  Box2DBodyWind& wind = game.Make<Box2DBodyWind>(-1, {0, 0}, [](Box2DBodyWind& w) {
+    w.bodyType = BodyType::StaticBody;
+    w.fixtures = {Battle::Box(3, 3)};
+    w.fixtures[0]->isSensor = true;
+    w.force = 1000;
+  });
+  wind.GetTransform().SetEulerAngles({0, 0, 90});
+  game.Manager().RegisterBody(&wind);
+  game.Name("w", wind);
+  Box2DBody& unit = game.Add(4, {0, 1}, Float);
+  Box2DBody& pet = game.Add(5, {0, -1}, Float);
+  pet.objType = OBJ_TYPE::Pet;
+  Box2DBody& bullet = game.Add<Box2DBodyBullet>(6, {2.5f, 0}, [](Box2DBodyBullet& b) {
+    Float(b);
+    b.AddIgnoreType(OBJ_TYPE::Wind);
+  });
+  game.Steps();
+  EXPECT_EQ(game.Heard(), "BulletEnterWind #6>#-1(-3.4,0)");
+  EXPECT_EQ(game.Eval("#w.windState, w.windState[1]"), "1 4");
+  game.Steps(5);
+  EXPECT_LT(unit.GetBody()->LinearVelocity.X, FP(-0.5f));
+  EXPECT_EQ(pet.GetBody()->LinearVelocity.X, FP::Zero);
+  EXPECT_EQ(bullet.GetBody()->LinearVelocity.X, FP::Zero);
+  bullet.MovePosition(20, 0, true, false);
+  unit.MovePosition(-20, 0, true, false);
+  game.Steps();
+  EXPECT_EQ(game.Heard(), "BulletExitWind #6>#-1(0,0)");
+  EXPECT_EQ(game.Eval("#w.windState"), "0");
+  game.Run("w.windState = {5, 0, 99, 4}");
+  EXPECT_EQ(game.Eval("table.concat(w.windState, ',')"), "5,4");
+  game.Run("w.windState = nil");
+  EXPECT_EQ(game.Eval("#w.windState"), "0");
+}
+
+}  // namespace
+}  // namespace physics_game

@@ -1,0 +1,110 @@
+#include "physics_game/box2d_body_snowball.h"
+
+#include "engine/transform.h"
+#include "physics_game/battle.h"
+#include "physics_game/box2d_body_bullet.h"
+
+namespace physics_game {
+namespace {
+
+// A ball on land, far from x = 0, without friction.
+Box2DBodySnowball& AddSnowball(Battle& game) {
+  game.AddLand();
+  Box2DBodySnowball& ball = game.Add<Box2DBodySnowball>(-1, {20, 0.52f}, [](Box2DBodySnowball& b) {
+    b.fixtures[0]->shapeType = FixtureShapeType::Circle;
+    b.fixtures[0]->friction = 0;
+    b.fixtures[0]->density = 0;
+  });
+  game.Name("ball", ball);
+  game.Steps(10);
+  return ball;
+}
+
+TEST(Snowball, GrowsWhileItRolls) {
+  Battle game;
+  Box2DBodySnowball& ball = AddSnowball(game);
+  EXPECT_EQ(game.Eval("ball:GetTotalDistance(), ball:GetCurrentScale(), ball:GetIsOnGround()"), "0 1 true");
+  ball.GetBody()->SetLinearVelocity({5, 0});
+  game.Steps(20);
+  EXPECT_NEAR(ball.TotalDistance().AsFloat(), 2, 0.1);
+  EXPECT_NEAR(ball.CurrentScale().AsFloat(), 2, 0.05);
+  EXPECT_NEAR(ball.GetBody()->Mass().AsFloat(), 4, 0.2);
+  EXPECT_NEAR(ball.fixtures[0]->circleRadius, 1, 0.05);
+  EXPECT_EQ(ball.GetTransform().localScale.y, ball.CurrentScale().AsFloat());
+  EXPECT_TRUE(ball.IsOnGround());
+  // What it flies doesn't count, nor does it later.
+  const FP before = ball.TotalDistance();
+  ball.MovePosition(30, 10, true, false);
+  game.Steps(10);
+  EXPECT_EQ(ball.TotalDistance(), before);
+  EXPECT_FALSE(ball.IsOnGround());
+}
+
+TEST(Snowball, StopsAtItsLimits) {
+  Battle game;
+  Box2DBodySnowball& ball = AddSnowball(game);
+  game.Run("ball:InitConfig(0, 1, 3, 10, 4, 1)");
+  const auto roll = [&](float distance) {
+    for (int i = 0; i < 3; ++i) {
+      ball.GetBody()->SetLinearVelocity({5, 0});
+      game.Steps(20);
+    }
+    EXPECT_EQ(ball.GetBody()->LinearVelocity.X, FP::Zero);
+    EXPECT_NEAR(ball.TotalDistance().AsFloat(), distance, 0.11);
+  };
+  roll(1);
+  // A moving one begins its new round when it rests.
+  ball.GetBody()->SetLinearVelocity({5, 0});
+  game.Run("M:ResetAllSnowballRoundDistance()");
+  EXPECT_GT(ball.RoundDistance(), FP(0.5f));
+  game.Steps(2);
+  EXPECT_EQ(ball.RoundDistance(), FP::Zero);
+  roll(2);
+  for (int i = 3; i <= 6; ++i) {
+    game.Run("ball:ResetRoundDistance()");
+    roll(float(std::min(i, 4)));
+  }
+}
+
+TEST(Snowball, IsPushedAndShoved) {
+  Battle game{"SnowballCollisionEnter"};
+  Box2DBodySnowball& ball = AddSnowball(game);
+  ball.scalePerMeter = 0;
+  const auto touch = [&](OBJ_TYPE type, float x) {
+    Box2DBody& other = game.Add(5, {ball.GetBodyPositionEx().x + x, 0.6f}, [&](Box2DBody& b) { b.gravityScale = 0; });
+    other.objType = type;
+    return &other;
+  };
+  Box2DBody* const role = touch(OBJ_TYPE::Role, -0.9f);
+  game.Steps();
+  EXPECT_GT(ball.GetBody()->LinearVelocity.X, FP(2));
+  EXPECT_EQ(game.Heard(), "SnowballCollisionEnter {-1,5,1}");
+  engine::GameObject::DestroyNow(&role->Owner());
+  ball.StopSnowballPhysics();
+
+  Box2DBody* const bullet = touch(OBJ_TYPE::Bullet, 0.5f);
+  bullet->GetBody()->SetLinearVelocity({-4, 0});
+  game.Steps();
+  EXPECT_NEAR(ball.GetBody()->LinearVelocity.X.AsFloat(), -2, 0.01);
+  EXPECT_EQ(bullet->GetBody()->LinearVelocity.X, FP(-4));
+}
+
+TEST(Snowball, IsConsumedOnce) {
+  Battle game{"SnowballConsume", "SnowballDie", "SceneUnitObstacleDie"};
+  Box2DBodySnowball& ball = AddSnowball(game);
+  ball.cfgID = 77;
+  game.Run("ball:AddConsumeTargetType(OBJ_TYPE.Monster) ball:SetConsumeTargetObjIDs({5}) ball:SetConsumeTargetObjIDs()");
+  Box2DBody& monster = game.Add(5, {20, 1.5f});
+  monster.objType = OBJ_TYPE::Monster;
+  game.Steps(3);
+  EXPECT_EQ(game.Heard(), "SnowballConsume {-1,77,5,2,20,0.51}; SnowballDie -1; SceneUnitObstacleDie -1");
+  game.Run("ball:ConsumeByLua(9)");
+  EXPECT_EQ(game.Heard(), "");
+
+  game.Name("ball", game.Make<Box2DBodySnowball>(-2, {1, 2}));
+  game.Run("ball:ConsumeByLua(9)");
+  EXPECT_TRUE(game.Heard().starts_with("SnowballConsume {-2,0,9,0,1,2}; SnowballDie -2"));
+}
+
+}  // namespace
+}  // namespace physics_game

@@ -61,7 +61,8 @@ std::optional<float> MeshCollider::Enter(const Ray& ray) const {
       const int* face = &indices[i];
       if (!std::all_of(face, face + corners, isKnown)) continue;
       for (size_t j = 2; j < corners; ++j) {
-        const auto enter = EnterTriangle(ray, points[size_t(face[0])], points[size_t(face[j - 1])], points[size_t(face[j])]);
+        const auto enter =
+            EnterTriangle(ray, points[size_t(face[0])], points[size_t(face[j - 1])], points[size_t(face[j])]);
         if (enter && (!nearest || *enter < *nearest)) nearest = enter;
       }
     }

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <stdexcept>
 #include <string>
 
@@ -22,7 +23,8 @@ void BindCameraData(lua::Registry& registry) {
       .fn<[](CameraStack& self) { self.clear(); }>("Clear")
       .items<[](const CameraStack& self, int i) {
                if (i < 0 || size_t(i) >= self.size())
-                 throw std::out_of_range("no camera " + std::to_string(i) + " in a stack of " + std::to_string(self.size()));
+                 throw std::out_of_range("no camera " + std::to_string(i) + " in a stack of " +
+                                         std::to_string(self.size()));
                return self[size_t(i)];
              },
              [](const CameraStack& self) { return self.size(); }>();

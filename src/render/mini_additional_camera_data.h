@@ -1,5 +1,5 @@
-// What the pipeline reads from a camera's object beside the camera itself: whether it is a base, which owns its picture, or
-// an overlay, and which overlays are drawn on top of it.
+// What the pipeline reads from a camera's object beside the camera itself: whether it is a base, which owns its
+// picture, or an overlay, and which overlays are drawn on top of it.
 #pragma once
 
 #include <memory>

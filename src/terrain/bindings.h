@@ -12,6 +12,9 @@ void RegisterComponents();
 void BindTerrain(lua::Registry& registry);
 
 void BindCameraUtils(lua::Registry& registry);
+void BindGridScene(lua::Registry& registry);
 void BindLand(lua::Registry& registry);
+void BindNavMesh(lua::Registry& registry);
+void BindWarFog(lua::Registry& registry);
 
 }  // namespace terrain

@@ -72,6 +72,13 @@ inline constexpr const char* CollisionCategory = "CollisionCategory";
 inline constexpr const char* OBJ_TYPE = "OBJ_TYPE";
 inline constexpr const char* TargetFixRotation = "TargetFixRotation";
 
+// Large and free scenes: global names
+inline constexpr const char* GridSceneCtrl = "GridSceneCtrl";
+inline constexpr const char* GridCam = "GridCam";
+inline constexpr const char* GridMapDataAsset = "GridMapDataAsset";
+inline constexpr const char* Scene2DNavMeshHelper = "Scene2DNavMeshHelper";
+inline constexpr const char* WarFog = "WarFog";
+
 // The render pipeline
 inline constexpr const char* MiniAdditionalCameraData = "PalomiteEngine.Rendering.Mini.MiniAdditionalCameraData";
 
@@ -83,6 +90,7 @@ inline constexpr const char* ByteArray = "Engine.ByteArray";
 inline constexpr const char* TextEncoding = "Engine.TextEncoding";
 inline constexpr const char* Vector2 = "Engine.Vector2";
 inline constexpr const char* Vector3 = "Engine.Vector3";
+inline constexpr const char* Matrix4x4 = "Engine.Matrix4x4";
 inline constexpr const char* Color = "Engine.Color";
 inline constexpr const char* Texture = "Engine.Texture";
 inline constexpr const char* TextAsset = "Engine.TextAsset";

@@ -23,7 +23,8 @@ engine::Camera* CameraUtils::Known::GetCamera() {
 
 render::MiniAdditionalCameraData* CameraUtils::Known::GetAddData() {
   if (!addData)
-    if (const engine::Camera* found = GetCamera()) addData = found->Owner().GetComponent<render::MiniAdditionalCameraData>();
+    if (const engine::Camera* found = GetCamera())
+      addData = found->Owner().GetComponent<render::MiniAdditionalCameraData>();
   return addData.Get();
 }
 
@@ -45,8 +46,8 @@ void CameraUtils::SetSceneCameraOrthCullMatrix() {
   engine::Camera* camera = GetSceneCamera();
   if (!camera) return;
   constexpr float margin = 15;
-  const auto wider = engine::Matrix4x4::Perspective(camera->fieldOfView + margin, camera->Aspect(), camera->nearClipPlane,
-                                                    camera->farClipPlane);
+  const auto wider = engine::Matrix4x4::Perspective(camera->fieldOfView + margin, camera->Aspect(),
+                                                    camera->nearClipPlane, camera->farClipPlane);
   camera->cullingMatrix = wider * camera->WorldToCameraMatrix();
 }
 

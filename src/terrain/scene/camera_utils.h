@@ -1,5 +1,5 @@
-// Where everybody finds the game's two cameras, on the objects "GameSceneCamera" and "UICamera". Each is looked up once,
-// and again when it was destroyed; null when there is none.
+// Where everybody finds the game's two cameras, on the objects "GameSceneCamera" and "UICamera". Each is looked up
+// once, and again when it was destroyed; null when there is none.
 #pragma once
 
 #include <memory>
@@ -21,8 +21,8 @@ class CameraUtils {
   static engine::Camera* GetUICamera() { return Its()._ui.GetCamera(); }
   static render::MiniAdditionalCameraData* GetUICameraAddData() { return Its()._ui.GetAddData(); }
 
-  // The cameras drawn on top of the scene's: what is added here is drawn. The same list until `Clear`, even when the scene
-  // camera is another one by then.
+  // The cameras drawn on top of the scene's: what is added here is drawn. The same list until `Clear`, even when the
+  // scene camera is another one by then.
   static std::shared_ptr<render::CameraStack> GetSceneCameraStack();
   static std::shared_ptr<render::CameraStack> GetCurBaseCameraStack() { return GetSceneCameraStack(); }
 

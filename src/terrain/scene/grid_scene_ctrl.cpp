@@ -1,0 +1,146 @@
+#include "terrain/scene/grid_scene_ctrl.h"
+
+#include <algorithm>
+#include <charconv>
+#include <sstream>
+#include <utility>
+
+#include "engine/console.h"
+#include "engine/parts.h"
+#include "render/pzt_global_set_pass.h"
+
+namespace terrain {
+
+using engine::Console;
+using engine::GameObject;
+using engine::Transform;
+
+GridSceneCtrl& GridSceneCtrl::Instance() { return engine::Part<GridSceneCtrl>(); }
+
+bool GridSceneCtrl::SetSceneRoot(GameObject* sceneRoot) {
+  if (!sceneRoot) return false;
+  const bool isSame = sceneRootTrans == &sceneRoot->GetTransform();
+  if (isSame && sceneLoadMgr && tileRootTrans && hungRootTrans) return true;
+  ClearMapData();
+  if (!sceneLoadMgr) sceneLoadMgr = std::make_shared<GridSceneLoadMgr>();
+  sceneRootTrans = &sceneRoot->GetTransform();
+  InitRoot();
+  return true;
+}
+
+void GridSceneCtrl::InitRoot() {
+  const auto child = [&](const char* name) {
+    Transform* found = sceneRootTrans->Find(name);
+    return found ? found : &GameObject::Create(name, sceneRootTrans.Get()).GetTransform();
+  };
+  tileRootTrans = child("Tile");
+  hungRootTrans = child("Hung");
+}
+
+bool GridSceneCtrl::CheckEnv() const {
+  const char* missing = !sceneRootTrans  ? "sceneRootTrans"
+                        : !tileRootTrans ? "tileRootTrans"
+                        : !hungRootTrans ? "hungRootTrans"
+                                         : nullptr;
+  if (missing) Console::Log(std::string("vdm GridSceneCtrl CheckEnv ") + missing + " == null");
+  return !missing;
+}
+
+bool GridSceneCtrl::CheckLoader(const char* operation) const {
+  if (!sceneLoadMgr) Console::Error(std::string("vdm GridSceneCtrl ") + operation + " sceneLoadMgr == null");
+  return sceneLoadMgr != nullptr;
+}
+
+void GridSceneCtrl::ResetGlobalData(const GridMapDataAsset& asset) const {
+  if (sceneRootTrans) render::PZTGlobalSetPass::globalToGridMapLocal() = GetWorldToLocalMatrix();
+  render::PZTGlobalSetPass::gridMapBoundary() = asset.gridMapBoundary;
+}
+
+bool GridSceneCtrl::SetGridMapDataAsset(const GridMapDataAsset* asset) {
+  if (!asset) {
+    Console::Error("vdm GridSceneCtrl SetGridMapDataAsset asset == null");
+    return false;
+  }
+  if (!CheckEnv()) return false;
+  ClearMapData();
+  ResetGlobalData(*asset);
+  gridMapData = std::make_shared<GridMapData>(*asset);
+  if (!gridMapData->Init()) return false;
+  sceneLoadMgr->SetGridData(gridMapData);
+  sceneLoadMgr->CreateHung(*hungRootTrans);
+  forceUpdate = true;
+  return true;
+}
+
+void GridSceneCtrl::UpdateFilterSetting(const std::string& filterSetting) {
+  if (CheckLoader("UpdateFilterSetting") && SetFilterSetting(filterSetting)) forceUpdate = true;
+}
+
+bool GridSceneCtrl::SetFilterSetting(const std::string& filterSetting) {
+  if (!gridMapData) {
+    Console::Error("vdm  GridMapData InitFilterDic gridMapData == null");
+    return false;
+  }
+  constexpr const char* digits = "0123456789";
+  std::set<int32_t> groups;
+  std::istringstream parts(filterSetting);
+  for (std::string part; std::getline(parts, part, ' ');) {
+    const size_t first = std::min(part.find_first_of(digits), part.size());
+    int32_t group = 0;
+    if (std::from_chars(part.data() + first, part.data() + part.size(), group).ec == std::errc()) groups.insert(group);
+  }
+  std::vector<bool> shown;
+  for (const TileGoRefInfo& tile : gridMapData->Asset().tileGoRefList)
+    shown.push_back(groups.empty() || groups.contains(tile.groupIndex));
+  return std::exchange(filterDic, shown) != shown;
+}
+
+void GridSceneCtrl::SetCurrentLookCenter(const LookArea& lookAreaOffset, int32_t lookCenterX, int32_t lookCenterY,
+                                         Finished loadHighPriorityFinishActioncallback,
+                                         Finished loadAllFinishActioncallback) {
+  if (!CheckLoader("SetCurrentLookCenter")) return;
+  sceneLoadMgr->SetLoadedCallback({}, {});
+  std::set<int32_t> current;
+  if (!gridMapData) return;
+  if (!gridMapData->GetDisplayGoIndex(lookAreaOffset, lookCenterX, lookCenterY, filterDic, current)) return;
+
+  const auto previous = std::exchange(displayGoIndex, current);
+  // The callbacks may set the next scene or ask for another update: nothing is touched after them.
+  _last = {lookCenterX, lookCenterY, lookAreaOffset};
+  forceUpdate = false;
+  for (const int32_t tile : previous)
+    if (!current.contains(tile)) sceneLoadMgr->ReleasePrefabIns(tile);
+  sceneLoadMgr->SetLoadedCallback(std::move(loadHighPriorityFinishActioncallback),
+                                  std::move(loadAllFinishActioncallback));
+  sceneLoadMgr->SetLoadPrefabParent(tileRootTrans.Get());
+  for (const int32_t tile : current)
+    if (!previous.contains(tile)) sceneLoadMgr->SetLoadGo(tile);
+  sceneLoadMgr->StartLoad();
+}
+
+GameObject* GridSceneCtrl::GetHungGo(const std::string& goName) const {
+  return CheckLoader("GetHungGo") ? sceneLoadMgr->GetHungGo(goName) : nullptr;
+}
+
+engine::Matrix4x4 GridSceneCtrl::GetWorldToLocalMatrix() const {
+  if (sceneRootTrans) return engine::Matrix4x4::LocalToWorld(*sceneRootTrans).Inverse();
+  Console::Log("vdm GridSceneCtrl GetWorldToLocalMatrix myTrans == null");
+  return {};
+}
+
+void GridSceneCtrl::ClearMapData() {
+  gridMapData.reset();
+  if (sceneLoadMgr) sceneLoadMgr->Clear();
+  displayGoIndex.clear();
+  filterDic.clear();
+  _last = {};
+}
+
+void GridSceneCtrl::Destroy() {
+  ClearMapData();
+  sceneLoadMgr.reset();
+  for (const auto& root : {tileRootTrans, hungRootTrans})
+    if (root) GameObject::DestroyNow(&root->Owner());
+}
+
+}  // namespace terrain

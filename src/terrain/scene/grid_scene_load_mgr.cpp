@@ -1,0 +1,121 @@
+#include "terrain/scene/grid_scene_load_mgr.h"
+
+#include <algorithm>
+#include <functional>
+#include <utility>
+
+#include "engine/console.h"
+
+namespace terrain {
+
+using engine::Console;
+using engine::GameObject;
+using engine::Transform;
+using resources::InstPriority;
+using resources::LoadPriority;
+
+namespace {
+template <class Info>
+void PlaceBelow(Transform& child, Transform* parent, const Info& info) {
+  child.SetParent(parent, false);
+  child.localPosition = info.pos;
+  child.localScale = info.scale;
+  child.localRotation = info.rotation;
+}
+}  // namespace
+
+void GridSceneLoadMgr::SetLoadGo(int32_t goIndex) {
+  readyLoadList.push_back(goIndex);
+  asynLoadingSet.insert(goIndex);
+}
+
+void GridSceneLoadMgr::StartLoad() {
+  if (!parentNode) return Console::Error("vdm GridSceneLoadMgr SetLoadGo parentNode == null");
+  auto queue = std::exchange(readyLoadList, {});
+  const auto priority = [&](int32_t tile) { return gridMapData->GetTileGoRefInfo(tile).priority; };
+  std::ranges::stable_sort(queue, std::greater(), priority);
+  _isStarting = true;  // pooled tiles are there at once: who waits for them hears of it when all are asked for
+  for (const int32_t tile : queue)
+    if (asynLoadingSet.contains(tile) && !GetPrefabIns(tile)) asynLoadingSet.erase(tile);
+  _isStarting = false;
+  TryToRunFinishCallbacks();
+}
+
+bool GridSceneLoadMgr::GetPrefabIns(int32_t goIndex) {
+  const TileGoRefInfo tile = gridMapData->GetTileGoRefInfo(goIndex);
+  if (displayGoLoadInfo.contains(goIndex) || tile == TileGoRefInfo()) return false;
+  const std::string* path = gridMapData->GetSrcPrefabPath(tile.srcPrefabIndex);
+  if (!path) return false;
+
+  const int urgency = std::clamp(tile.priority, 0, 2);
+  constexpr LoadPriority load[] = {LoadPriority::Normal, LoadPriority::High, LoadPriority::Highest};
+  constexpr InstPriority instantiate[] = {InstPriority::Normal, InstPriority::High, InstPriority::Highest};
+  constexpr uint8_t weight = 50;
+  const auto onLoaded = [this, goIndex, tile](const Helper::Context& context) {
+    Place(context, tile);
+    asynLoadingSet.erase(goIndex);
+    TryToRunFinishCallbacks();
+  };
+  displayGoLoadInfo[goIndex] =
+      Helper::Instance().Load(*path, onLoaded, {}, weight, load[urgency], instantiate[urgency]);
+  return true;
+}
+
+void GridSceneLoadMgr::Place(const Helper::Context& context, const TileGoRefInfo& tile) const {
+  GameObject* go = context->go.Get();
+  if (!go)
+    return Console::Error("vdm GridSceneLoadMgr GetPrefabIns loadCallback go == null  prefabPath:" + context->res_path);
+  if (tile.hideActive) go->SetActive(false);
+  PlaceBelow(go->GetTransform(), parentNode.Get(), tile);
+  if (tile.hideActive) go->SetActive(true);
+}
+
+void GridSceneLoadMgr::ReleasePrefabIns(int32_t goIndex) {
+  asynLoadingSet.erase(goIndex);
+  if (const auto info = displayGoLoadInfo.extract(goIndex)) Helper::Instance().Dispose(info.mapped());
+}
+
+void GridSceneLoadMgr::TryToRunFinishCallbacks() {
+  if (_isStarting) return;
+  const auto self = shared_from_this();  // a callback may change or end all of this
+  const auto isUrgent = [&](int32_t tile) { return gridMapData->GetTileGoRefInfo(tile).priority > 0; };
+  if (std::ranges::none_of(asynLoadingSet, isUrgent)) Console::Guard(std::exchange(loadHighFinishCallback, {}));
+  if (asynLoadingSet.empty()) Console::Guard(std::exchange(loadAllFinishCallback, {}));
+}
+
+void GridSceneLoadMgr::CreateHung(Transform& parent) {
+  DestroyHung();
+  for (const HungGoInfo& info : gridMapData->Asset().hungGoList) {
+    auto& place = hungGoDict[info.goName];
+    if (place) continue;  // of equal names the first one counts
+    place = &GameObject::Create(info.goName, &parent);
+    PlaceBelow(place->GetTransform(), &parent, info);
+  }
+}
+
+GameObject* GridSceneLoadMgr::GetHungGo(const std::string& goName) const {
+  if (goName.empty()) {
+    Console::Error("vdm GridSceneLoadMgr GetHungGo  goName IsNullOrEmpty");
+    return nullptr;
+  }
+  const auto found = hungGoDict.find(goName);
+  if (found == hungGoDict.end()) return nullptr;
+  if (!found->second) Console::Error("vdm GridSceneLoadMgr GetHungGo  getGo == null  goDes: " + goName);
+  return found->second.Get();
+}
+
+void GridSceneLoadMgr::DestroyHung() {
+  for (const auto& [name, go] : std::exchange(hungGoDict, {})) GameObject::Destroy(go.Get());
+}
+
+void GridSceneLoadMgr::Clear() {
+  for (const auto& [tile, context] : std::exchange(displayGoLoadInfo, {})) Helper::Instance().Dispose(context);
+  DestroyHung();
+  readyLoadList.clear();
+  asynLoadingSet.clear();
+  SetLoadedCallback({}, {});
+  gridMapData.reset();
+  parentNode = nullptr;
+}
+
+}  // namespace terrain

@@ -1,0 +1,59 @@
+// Makes and releases the tiles of a grid scene, the most important ones first, and its named places. Only the scene's
+// controller uses it.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "engine/game_object.h"
+#include "resources/res_load_and_inst_helper.h"
+#include "terrain/scene/grid_map_data.h"
+
+namespace terrain {
+
+class GridSceneLoadMgr : public std::enable_shared_from_this<GridSceneLoadMgr> {
+ public:
+  using Finished = engine::Callback<void()>;
+
+  void SetGridData(std::shared_ptr<const GridMapData> data) { gridMapData = std::move(data); }
+  void SetLoadPrefabParent(engine::Transform* parent) { parentNode = parent; }
+  // Each is called once: when no urgent tile is missing any longer, and when none is. A new pair drops the old one.
+  void SetLoadedCallback(Finished high, Finished all) {
+    loadHighFinishCallback = std::move(high);
+    loadAllFinishCallback = std::move(all);
+  }
+
+  // Queues a tile for the next `StartLoad`.
+  void SetLoadGo(int32_t goIndex);
+  void StartLoad();
+  void ReleasePrefabIns(int32_t goIndex);
+  void TryToRunFinishCallbacks();
+
+  void CreateHung(engine::Transform& parent);
+  // Null when there is none.
+  engine::GameObject* GetHungGo(const std::string& goName) const;
+
+  void Clear();
+
+ private:
+  using Helper = resources::ResLoadAndInstHelper;
+
+  // False when there is nothing to load.
+  bool GetPrefabIns(int32_t goIndex);
+  void Place(const Helper::Context& context, const TileGoRefInfo& tile) const;
+  void DestroyHung();
+
+  std::shared_ptr<const GridMapData> gridMapData;
+  engine::Ref<engine::Transform> parentNode;
+  std::vector<int32_t> readyLoadList;
+  std::set<int32_t> asynLoadingSet;  // queued or asked for, and not there yet
+  std::map<int32_t, Helper::Context> displayGoLoadInfo;
+  std::map<std::string, engine::Ref<engine::GameObject>> hungGoDict;
+  Finished loadHighFinishCallback, loadAllFinishCallback;
+  bool _isStarting = false;
+};
+
+}  // namespace terrain

@@ -1,0 +1,112 @@
+#include "terrain/scene/war_fog.h"
+
+#include <cmath>
+
+#include "core/scene/layer_type.h"
+#include "engine/graphics/gpu_device.h"
+#include "engine/graphics/renderer.h"
+#include "lua/convert.h"
+
+namespace terrain {
+
+using core::LayerType;
+using engine::Camera;
+using engine::GameObject;
+using engine::RenderTarget;
+using engine::Vector3;
+
+namespace {
+
+void Publish(const engine::Texture& mask, engine::Vector4 area) {
+  engine::PropertyBlock& globals = engine::Part<engine::GpuDevice>().globals;
+  globals.SetTexture("_WarFogMaskTex", &mask);
+  globals.SetVector("_CloudArea", area);
+}
+
+engine::Geometry UnitQuad() {
+  engine::Geometry quad{
+      .positions = {{-0.5f, -0.5f, 0}, {0.5f, -0.5f, 0}, {-0.5f, 0.5f, 0}, {0.5f, 0.5f, 0}},
+      .uvs = {{{0, 0}, {1, 0}, {0, 1}, {1, 1}}},
+      .parts = {{{0, 2, 1, 2, 3, 1}}},
+  };
+  quad.RecalculateNormals();
+  return quad;
+}
+
+}  // namespace
+
+void WarFog::InitFogSetCol(float posX, float posY, float sizeW, float sizeH, int32_t rtPrecision, bool initWhite) {
+  const Vector3 center{posX, posY, 0};
+  if (fogMat) PlaceQuad(center, sizeW, sizeH);
+  PlaceCamera(center, sizeH, initWhite);
+  const auto pixels = float(rtPrecision);
+  DrawMask(std::ceil(pixels * sizeW), std::ceil(pixels * sizeH));
+}
+
+void WarFog::PlaceQuad(Vector3 center, float width, float height) {
+  if (!fogQuad) {
+    fogQuad = &GameObject::Create("fogQuad", &GetTransform());
+    fogQuad->GetTransform().SetRotation({});
+    if (!quadMesh) quadMesh = &engine::Assets::Create<engine::Mesh>("fogQuad", UnitQuad());
+    fogQuad->AddComponent<engine::MeshFilter>().mesh = quadMesh;
+    fogQuad->AddComponent<engine::MeshRenderer>().SetSharedMaterial(fogMat.Get());
+  }
+  fogQuad->GetTransform().SetPosition(center);
+  fogQuad->GetTransform().localScale = {width, height, 1};
+}
+
+void WarFog::PlaceCamera(Vector3 center, float height, bool isWhite) {
+  if (!cam) {
+    cam = &GameObject::Create("CloudMaskCam", &GetTransform()).AddComponent<Camera>([&](Camera& camera) {
+      const float light = isWhite ? 1 : 0;
+      camera.orthographic = true;
+      camera.clearFlags = engine::CameraClear::SolidColor;
+      camera.backgroundColor = {light, light, light, 1};
+      camera.nearClipPlane = -100;
+      camera.farClipPlane = 100;
+      camera.cullingMask = uint32_t(LayerType::GetLayerMask(LayerType::LAYER_WATER));
+    });
+  }
+  cam->GetTransform().SetPosition(center);
+  cam->orthographicSize = height * 0.5f;
+  cam->SetEnabled(false);
+}
+
+void WarFog::DrawMask(float width, float height) {
+  const auto rtWidth = lua::ToInteger<int32_t>(width), rtHeigh = lua::ToInteger<int32_t>(height);
+  if (rt && (rt->Width() != rtWidth || rt->Height() != rtHeigh)) RenderTarget::ReleaseTemporary(rt.Get());
+  if (!rt) rt = RenderTarget::GetTemporary(rtWidth, rtHeigh, engine::PixelFormat::R8);
+  cam->targetTexture = rt;
+  if (!rt) return Publish(engine::BlackTexture(), {});  // a size that no mask can have
+  cam->Render();
+  const Vector3 low = cam->ViewportToWorldPoint({0, 0, 0}), high = cam->ViewportToWorldPoint({1, 1, 0});
+  Publish(*rt, {low.x, high.x, low.y, high.y});
+}
+
+void WarFog::SetCameraEnabled(bool enabled) {
+  if (cam) cam->SetEnabled(enabled);
+}
+
+void WarFog::CreateRenderFog() {
+  InitFog(0, 0, 16, 27, 10);
+  SetCameraEnabled(true);
+}
+
+void WarFog::CreateRenderWhiteFog() {
+  InitFogSetCol(0, 0, 16, 27, 10, true);
+  SetCameraEnabled(true);
+}
+
+void WarFog::Dispose() {
+  Publish(engine::BlackTexture(), {});
+  if (rt) RenderTarget::ReleaseTemporary(rt.Get());
+  SetCameraEnabled(false);  // it has no target any longer
+  if (cam) GameObject::Destroy(&cam->Owner());
+  GameObject::Destroy(quadMesh.Get());
+  GameObject::Destroy(fogQuad.Get());
+  cam = nullptr;
+  quadMesh = nullptr;
+  fogQuad = nullptr;
+}
+
+}  // namespace terrain

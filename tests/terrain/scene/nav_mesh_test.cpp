@@ -1,0 +1,157 @@
+#include "core/scene/layer_type.h"
+#include "engine/collider.h"
+#include "resources/managed_game.h"
+#include "support/scripted_game.h"
+#include "terrain/bindings.h"
+#include "terrain/scene/scene_2d_nav_mesh_helper.h"
+
+using namespace engine;
+using namespace terrain;
+
+namespace {
+
+// From above, x to the right. Polygons bring corners of their own, some the other way round, as exporters write them.
+//
+//   z 20 +----+    +----+
+//        | a  |    | c  |   c is safe, s a slope up to y 5
+//     10 +----+----+----+----+
+//        |       b      | s  |
+//      0 +----+----+----+----+      +----+  an island
+//        0   10   20   30   40     60   70
+NavMeshData& MakeGround(NavMeshData& data) {
+  const auto add = [&](std::vector<Vector3> corners, const char* area) {
+    NavMeshData::Polygon polygon{{}, area};
+    for (const Vector3 corner : corners) {
+      polygon.corners.push_back(int32_t(data.corners.size()));
+      data.corners.push_back(corner);
+    }
+    data.polygons.push_back(polygon);
+  };
+  add({{0, 0, 10}, {0, 0, 20}, {10, 0, 20}, {10, 0, 10}}, "Walkable");
+  add({{0, 0, 0}, {10, 0, 0}, {20, 0, 0}, {30, 0, 0}, {30, 0, 10}, {20, 0, 10}, {10, 0, 10}, {0, 0, 10}}, "Walkable");
+  add({{20, 0, 10}, {20, 0, 20}, {30, 0, 20}, {30, 0, 10}}, "Safe");
+  add({{30, 0, 10}, {30, 0, 0}, {40, 5, 0}, {40, 5, 10}}, "Walkable");
+  add({{60, 0, 0}, {70, 0, 0}, {70, 0, 10}}, "Walkable");
+  add({{10, 0, 10}, {20, 0, 10}, {20, 0, 20}, {10, 0, 20}}, "Not Walkable");
+  return data;
+}
+
+std::vector<Vector3> Path(const PathFinderHelper& finder, Vector3 from, Vector3 to,
+                          int32_t areas = PathFinderHelper::GroundAreaMask) {
+  return finder.CalculatePath(from, to, areas).value_or(std::vector<Vector3>{{-1, -1, -1}});
+}
+
+TEST(PathFinder, WalksAroundCorners) {
+  GameFixture game;
+  NavMeshData data;
+  PathFinderHelper finder;
+  EXPECT_FALSE(finder.CalculatePath({5, 0, 5}, {6, 0, 5}));
+  finder.SetNavMeshData(MakeGround(data));
+
+  const std::vector<Vector3> none{{-1, -1, -1}};
+  EXPECT_EQ(Path(finder, {5, 0, 18}, {25, 0, 18}), (std::vector<Vector3>{{10, 0, 10}, {20, 0, 10}, {25, 0, 18}}));
+  EXPECT_EQ(Path(finder, {25, 0, 18}, {5, 0, 18}), (std::vector<Vector3>{{20, 0, 10}, {10, 0, 10}, {5, 0, 18}}));
+  EXPECT_EQ(Path(finder, {5, 0, 5}, {35, 2.5f, 5}).back(), (Vector3{35, 0, 5})) << "heights are left out";
+  EXPECT_EQ(Path(finder, {5, 0, 5}, {65, 0, 2}), (std::vector<Vector3>{{40, 0, 2}})) << "as far as it goes";
+  EXPECT_EQ(Path(finder, {5, 0, 5}, {25, 0, 18}, PathFinderHelper::SafeAreaMask), (std::vector<Vector3>{{25, 0, 18}}));
+  EXPECT_EQ(Path(finder, {5, 0, 5}, {150, 0, 5}), none);
+  EXPECT_EQ(Path(finder, {5, 0, 5}, {std::nanf(""), 0, 5}), none);
+}
+
+TEST(PathFinder, DropsPointsOntoTheGround) {
+  GameFixture game;
+  NavMeshData data;
+  PathFinderHelper finder;
+  finder.SetNavMeshData(MakeGround(data));
+  EXPECT_FALSE(finder.CalculatePath({5, 45, 5}, {6, 0, 5}));
+  auto& ground = GameObject::Create("ground");
+  ground.SetLayer(core::LayerType::GetLayerInt(core::LayerType::LAYER_WALKABLE));
+  ground.AddComponent<BoxCollider>().size = {200, 0, 200};
+  EXPECT_TRUE(finder.CalculatePath({5, 45, 5}, {6, 0, 5}));
+  EXPECT_FALSE(finder.CalculatePath({5, 45, -31}, {6, 0, 5}));
+  ground.SetLayer(0);
+  EXPECT_FALSE(finder.CalculatePath({5, 45, 5}, {6, 0, 5}));
+}
+
+TEST(PathFinder, KnowsTheGroundExactly) {
+  GameFixture game;
+  NavMeshData data;
+  MakeGround(data);
+  for (Vector3& corner : data.corners) corner.y += 0.123f;
+  data.polygons.push_back({{0, 1, 999}, "Walkable"});
+  data.polygons.push_back({{0, 1, 2}, "Lava"});
+  data.polygons.push_back({{0, 0, 1}, "Walkable"});
+  PathFinderHelper finder;
+  finder.SetNavMeshData(data);
+  int misses = 0;
+  for (int i = 1; i < 300; ++i) misses += !finder.IsWalkable({float(i) * 0.1f, 0.123f, 3.3f}, 1e-5f);
+  EXPECT_EQ(misses, 0);
+  EXPECT_FALSE(finder.IsWalkable({5, 0.223f, 5}, 1e-5f));
+  EXPECT_FALSE(finder.IsWalkable({15, 0.123f, 15}, 1e-5f));
+  EXPECT_EQ(finder.GetNearestPos({5, 9, -7}, PathFinderHelper::GroundAreaMask, 30), (Vector3{5, 0.123f, 0}));
+}
+
+struct NavMeshScripts : testing::Test {
+  ManagedGame game;
+  Scene2DNavMeshHelper& helper = GameObject::Create("ground").AddComponent<Scene2DNavMeshHelper>();
+
+  void SetUp() override {
+    Assets::Register<NavMeshData>();
+    for (const char* path : {"nav/park", "nav/yard"}) {
+      game.Install(path + std::string(".ab"));
+      NavMeshData data;
+      BundleWriter writer(path);
+      writer.Add("main", MakeGround(data));
+      game.Write(game.InPackage(path + std::string(".ab")), writer.Bytes());
+    }
+  }
+  int32_t Count(const char* path) { return game.Manager().GetTheResRef(path); }
+};
+
+TEST_F(NavMeshScripts, GetPathsAsFlatTables) {
+  core::LuaScriptMgr::bindTypes() = [](lua::Registry& registry) {
+    core::BindCore(registry);
+    BindTerrain(registry);
+  };
+  core::LuaScriptMgr::Instance().Start();
+  core::LuaScriptMgr::Instance().DoString<lua::Function>("return function(h) nav = h end").Call(&helper);
+  ScriptedGame::Run("v = Engine.Vector3.New a, b = v(5, 0, 18), v(15, 0, 5) t = {0, 0, 0, 0, 0, 0, 'old'}");
+  EXPECT_EQ(ScriptedGame::Eval("nav:IsValid(), nav:IsWalkable(a), nav:GetPath(a, b), nav:GetPath(a, b, t), "
+                               "nav:GetPos(1, 0, 1)"),
+            "false false nil 0 false 0 0 0");
+  ScriptedGame::Run("nav:Init() nav:LoadNavMeshData('nav/park')");
+  ASSERT_TRUE(game.StepUntil([&] { return helper.IsValid(); }));
+  EXPECT_EQ(ScriptedGame::Eval("nav:IsWalkable(a), nav:IsWalkable(5, 0.1, 5), nav:GetPath(a, b, nil), "
+                               "nav:GetPos(1, 3, -4)"),
+            "true false 0 true 1 0 0");
+  EXPECT_EQ(ScriptedGame::Eval("nav:GetPath(a, b, t), table.concat(t, ' '), #nav:GetPath(a, b), "
+                               "nav:GetPath(a, b)[2].x"),
+            "2 10 0 10 15 0 5 old 2 15");
+}
+
+TEST_F(NavMeshScripts, GiveBackWhatTheyHold) {
+  helper.Dispose();
+  helper.LoadNavMeshData("nav/park");
+  helper.Dispose();  // before the answer
+  game.Step(30);
+  EXPECT_FALSE(helper.IsValid());
+  EXPECT_EQ(Count("nav/park"), 0);
+
+  helper.LoadNavMeshData("nav/park");
+  ASSERT_TRUE(game.StepUntil([&] { return helper.IsValid(); }));
+  EXPECT_EQ(Count("nav/park"), 1);
+  helper.LoadNavMeshData("nav/yard");
+  EXPECT_FALSE(helper.IsValid());
+  ASSERT_TRUE(game.StepUntil([&] { return helper.IsValid(); }));
+  EXPECT_EQ(Count("nav/park"), 0);
+  game.Manager().AddResRef("nav/yard");
+  helper.Dispose();
+  helper.Dispose();
+  EXPECT_EQ(Count("nav/yard"), 1);
+  helper.LoadNavMeshData("nav/yard");  // at once
+  EXPECT_TRUE(helper.IsValid());
+  GameObject::DestroyNow(&helper.Owner());
+  EXPECT_EQ(Count("nav/yard"), 1);
+}
+
+}  // namespace

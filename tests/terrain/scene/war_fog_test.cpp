@@ -1,0 +1,80 @@
+#include "terrain/scene/war_fog.h"
+
+#include "core/scene/layer_type.h"
+#include "engine/graphics/gpu_device.h"
+#include "engine/graphics/renderer.h"
+#include "support/game_fixture.h"
+
+using namespace engine;
+using terrain::WarFog;
+
+namespace {
+
+struct FogTest : testing::Test {
+  GameFixture game;
+  WarFog& fog = GameObject::Create("fog").AddComponent<WarFog>();
+  const PropertyBlock& globals = Part<GpuDevice>().globals;
+
+  Texture* Mask() const { return globals.GetTexture("_WarFogMaskTex"); }
+  Vector4 Area() const { return globals.Vector("_CloudArea"); }
+  const Camera& MaskCamera() const { return *fog.Owner().GetComponentInChildren<Camera>(true); }
+};
+
+TEST_F(FogTest, TheMaskShowsWhatIsRevealed) {
+  fog.CreateRenderFog();
+  EXPECT_EQ(Area(), (Vector4{-8, 8, -13.5f, 13.5f}));
+  ASSERT_TRUE(Mask());
+  EXPECT_EQ(Mask()->Width(), 160);
+  EXPECT_EQ(Mask()->Height(), 270);
+  EXPECT_TRUE(MaskCamera().Enabled());
+
+  // The upper right quarter is revealed, by a thing on its layer.
+  auto& light = GameObject::Create("light").AddComponent<SpriteRenderer>();
+  Texture white(Image(1, 1, {255, 255, 255, 255}));
+  light.sprite = &Assets::Create<Sprite>("white", &white, Rect{0, 0, 1, 1}, Vector2{0, 0}, 1.0f);
+  light.GetTransform().localScale = {100, 100, 1};
+  game.Frames(1);
+  EXPECT_EQ(Mask()->At(159, 269).r, 0) << "on another layer";
+  light.Owner().SetLayer(core::LayerType::GetLayerInt(core::LayerType::LAYER_WATER));
+  game.Frames(1);
+  EXPECT_EQ(Mask()->At(81, 136).r, 255);
+  EXPECT_EQ(Mask()->At(79, 136).r, 0);
+  EXPECT_EQ(Mask()->At(81, 134).r, 0);
+
+  fog.SetCameraEnabled(false);
+  light.Owner().SetActive(false);
+  game.Frames(1);
+  EXPECT_EQ(Mask()->At(81, 136).r, 255) << "keeps its last picture";
+}
+
+TEST_F(FogTest, ReusesWhatFits) {
+  fog.SetCameraEnabled(true);
+  fog.fogMat = &Assets::Create<Material>("fog");
+  fog.InitFog(3, 4, 10, 20, 2);
+  const Ref<Texture> first = Mask();
+  const Transform* quad = fog.GetTransform().Find("fogQuad");
+  ASSERT_TRUE(quad);
+  EXPECT_EQ(quad->localScale, (Vector3{10, 20, 1}));
+  fog.InitFogSetCol(-3, 4, 5, 10, 4, true);  // as many pixels
+  EXPECT_EQ(Mask(), first.Get());
+  EXPECT_EQ(Mask()->At(0, 0).r, 0) << "the first call decided";
+  EXPECT_EQ(Area(), (Vector4{-5.5f, -0.5f, -1, 9}));
+  EXPECT_EQ(quad->Position(), (Vector3{-3, 4, 0}));
+  EXPECT_FALSE(MaskCamera().Enabled());
+  fog.InitFog(0, 0, 5, 10, 5);
+  EXPECT_FALSE(first);
+  EXPECT_EQ(Mask()->Width(), 25);
+
+  fog.InitFog(0, 0, -5, 1e30f, 5);
+  EXPECT_EQ(Mask(), &BlackTexture());
+  fog.InitFog(0, 0, 5, 10, 5);
+  EXPECT_NE(Mask(), &BlackTexture());
+  const Ref<Texture> last = Mask();
+  GameObject::Destroy(&fog.Owner());
+  game.Frames(1);
+  EXPECT_EQ(Mask(), &BlackTexture());
+  EXPECT_EQ(Area(), Vector4());
+  EXPECT_FALSE(last);
+}
+
+}  // namespace

@@ -11,6 +11,7 @@
 #include "physics_game/box2d_body_unit.h"
 #include "physics_game/box2d_body_volcano.h"
 #include "physics_game/box2d_body_wind.h"
+#include "physics_game/box2d_debug_drawer.h"
 #include "physics_game/scene_helpers.h"
 
 namespace physics_game {
@@ -29,6 +30,8 @@ void RegisterComponents() {
   ComponentType::Register<Box2DBodyWind>("Box2DBodyWind");
   ComponentType::Register<Box2DAnchorRotation>("Box2DAnchorRotation");
   ComponentType::Register<Box2DAnchorTranslation>("Box2DAnchorTranslation");
+  ComponentType::Register<Box2DDebugDrawer>("Box2DDebugDrawer");
+  ComponentType::Register<Box2DDebugView>("Box2DDebugView");
   ComponentType::Register<Box2DCustomData>("Box2DCustomData");
   ComponentType::Register<Box2DRenderer>("Box2DRenderer");
 }

@@ -1,5 +1,5 @@
-// Slides its object to places in the world: smoothly, at a speed, or at once, and inside a rectangle if wanted. The anchor
-// point only measures distances here.
+// Slides its object to places in the world: smoothly, at a speed, or at once, and inside a rectangle if wanted. The
+// anchor point only measures distances here.
 #pragma once
 
 #include "physics_game/box2d_anchor.h"

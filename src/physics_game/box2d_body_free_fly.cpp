@@ -52,7 +52,10 @@ void Box2DBodyFreeFly::StartFreeFlyMovement() {
   const FVector2 start = trajectoryShape->GetPoint(FP::Zero);
   SetBodyPosition(start.X, start.Y, FP::Zero);
   ChangeBodyType(BodyType::KinematicBody);
-  if (body) body->LinearVelocity = {}, body->AngularVelocity = {};  // or it would drift in a pause
+  if (body) {  // what is left of a fall would carry it away in a pause
+    body->SetLinearVelocity({});
+    body->SetAngularVelocity({});
+  }
   ResetSyncCache();
   SyncTransform();
 }
@@ -76,7 +79,8 @@ void Box2DBodyFreeFly::UpdateFreeFlyMovement(FP stepTime) {
   const FP before = body->GetPosition().X;
   SetBodyPosition(point->X, point->Y, FP::Zero);
   const FP now = body->GetPosition().X;
-  if (flipX && now != before) GetTransform().localScale.x = std::copysign(GetTransform().localScale.x, now < before ? -1.0f : 1.0f);
+  float& scale = GetTransform().localScale.x;
+  if (flipX && now != before) scale = std::copysign(scale, now < before ? -1.0f : 1.0f);
 }
 
 void Box2DBodyFreeFly::SetBodyPosition(FP x, FP y, FP angle) {
@@ -166,7 +170,8 @@ void Box2DBodyFreeFly::OnHpZero() {
   Die();
 }
 
-void Box2DBodyFreeFly::HandleCollisionEnter(Box2DBody* other, physics::Contact& contact, const Box2DCollisionInfo& info) {
+void Box2DBodyFreeFly::HandleCollisionEnter(Box2DBody* other, physics::Contact& contact,
+                                            const Box2DCollisionInfo& info) {
   const engine::Ref<Box2DBody> self = this, bullet = other;
   if (!ignoreDefaultCollisionHP) {
     const FP damage = info.relativeVelocity.Length() * keFactor + keDamage;
@@ -178,7 +183,8 @@ void Box2DBodyFreeFly::HandleCollisionEnter(Box2DBody* other, physics::Contact& 
   enableFreeFly = false;
   if (body->IsEnabled()) collideBulletForce += CalculateBounceForce(contact, *this);
   const FVector2 speed = SpeedOf(CalculateBounceForce(contact, *bullet), bullet->mass);
-  core::EventDispatcher::TriggerLuaEvent("BulletEnterFreeFly", BulletCollisionInfo{bullet, self, ToVector2(speed), {}, {}});
+  core::EventDispatcher::TriggerLuaEvent("BulletEnterFreeFly",
+                                         BulletCollisionInfo{bullet, self, ToVector2(speed), {}, {}});
 }
 
 FVector2 Box2DBodyFreeFly::CalculateBounceForce(const physics::Contact& contact, const Box2DBody& target) const {

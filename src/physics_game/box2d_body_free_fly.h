@@ -11,7 +11,7 @@
 
 namespace physics_game {
 
-enum class FreeFlyEaseType : std::int32_t { Linear = 0, EaseIn = 1, EaseOut = 2, EaseInOut = 3, Bounce = 4, Elastic = 5 };
+enum class FreeFlyEaseType : std::int32_t { Linear, EaseIn, EaseOut, EaseInOut, Bounce, Elastic };
 
 class Box2DBodyFreeFly : public Box2DBody {
  public:

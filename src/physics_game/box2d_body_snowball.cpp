@@ -92,7 +92,8 @@ void Box2DBodySnowball::ForceResetRoundDistance() {
   _pendingRoundReset = false;
 }
 
-void Box2DBodySnowball::HandleCollisionEnter(Box2DBody* other, physics::Contact& contact, const Box2DCollisionInfo& info) {
+void Box2DBodySnowball::HandleCollisionEnter(Box2DBody* other, physics::Contact& contact,
+                                             const Box2DCollisionInfo& info) {
   const Ref<Box2DBody> self = this, partner = other;
   Box2DBodyObstacle::HandleCollisionEnter(other, contact, info);
   if (!self || !partner) return;
@@ -144,8 +145,8 @@ void Box2DBodySnowball::ConsumeByLua(std::int32_t targetObjID) {
 void Box2DBodySnowball::TriggerConsume(std::int32_t targetID, OBJ_TYPE targetType) {
   if (std::exchange(_isConsumed, true)) return;
   const engine::Vector2 place = GetBodyPositionEx();
-  EventDispatcher::TriggerLuaEvent("SnowballConsume", std::vector<double>{double(objID), double(cfgID), double(targetID),
-                                                                          double(targetType), place.x, place.y});
+  const std::vector<double> facts{double(objID), double(cfgID), double(targetID), double(targetType), place.x, place.y};
+  EventDispatcher::TriggerLuaEvent("SnowballConsume", facts);
   Die();
 }
 

@@ -1,5 +1,5 @@
-// An obstacle that grows while it rolls over land, up to limits of size and of distance. Characters push it, bullets shove
-// it and fly on, and whom it is meant for consumes it ("SnowballConsume").
+// An obstacle that grows while it rolls over land, up to limits of size and of distance. Characters push it, bullets
+// shove it and fly on, and whom it is meant for consumes it ("SnowballConsume").
 #pragma once
 
 #include <cstdint>
@@ -50,7 +50,8 @@ class Box2DBodySnowball : public Box2DBodyObstacle {
   void HandleCollisionEnter(Box2DBody* other, physics::Contact& contact, const Box2DCollisionInfo& info) override;
   void HandleCollisionExit(Box2DBody* other, physics::Contact& contact) override;
   void OnBox2DCollisionStay(Box2DBody* other, physics::Contact& contact) override;
-  void OnBox2DCollisionImpulse(Box2DBody* other, physics::Contact& contact, const physics::ContactImpulse& impulse) override;
+  void OnBox2DCollisionImpulse(Box2DBody* other, physics::Contact& contact,
+                               const physics::ContactImpulse& impulse) override;
 
   void InitConfig(FP scaleGain, FP massGain, FP scaleLimit, FP massLimit, FP distanceLimit, FP roundLimit);
   void SetSnowballEnabled(bool enabled) { enableSnowball = enabled; }

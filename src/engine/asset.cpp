@@ -12,6 +12,7 @@
 #include "engine/graphics/sprite.h"
 #include "engine/parts.h"
 #include "engine/player.h"
+#include "engine/polygon_collider_2d.h"
 #include "engine/prefab.h"
 #include "engine/ui/font.h"
 #include "engine/ui/ui.h"
@@ -37,6 +38,7 @@ void Assets::RegisterComponents() {
   ComponentType::Register<MeshFilter>("MeshFilter");
   ComponentType::Register<MeshRenderer>("MeshRenderer");
   ComponentType::Register<ParticleSystem>("ParticleSystem");
+  ComponentType::Register<PolygonCollider2D>("PolygonCollider2D");
   ComponentType::Register<Rigidbody>("Rigidbody");
   ComponentType::Register<SphereCollider>("SphereCollider");
   ComponentType::Register<SpriteRenderer>("SpriteRenderer");

@@ -16,5 +16,6 @@ void BindCanvasDepth(lua::Registry& registry);
 void BindToolbox(lua::Registry& registry);
 void BindTouch(lua::Registry& registry);
 void BindTouchAreas(lua::Registry& registry);
+void BindViews(lua::Registry& registry);
 
 }  // namespace ui

@@ -11,6 +11,7 @@
 namespace engine {
 
 struct Color32 {
+  static void Fields(auto& f) { f("r", &Color32::r); f("g", &Color32::g); f("b", &Color32::b); f("a", &Color32::a); }
   uint8_t r = 0, g = 0, b = 0, a = 255;
   friend bool operator==(const Color32&, const Color32&) = default;
 };

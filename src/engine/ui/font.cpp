@@ -120,21 +120,23 @@ Font::Painted Font::Paint(const Key& key) {
   return painted;
 }
 
+// With room around it: quads may be a tenth larger than their glyph on each side, and must not show its neighbours.
 bool Font::Place(int width, int height, Painted& glyph) {
-  if (width >= LastSide || height >= LastSide) return false;
+  const int gapX = 2 + width / 10, gapY = 2 + height / 10, cellWidth = width + 2 * gapX, cellHeight = height + 2 * gapY;
+  if (cellWidth > LastSide || cellHeight > LastSide) return false;
   for (;; Grow()) {
     if (!_texture) continue;
-    if (_x + width >= _texture->Width()) {
+    if (_x + cellWidth > _texture->Width()) {
       _x = 0;
       _y += _row;
       _row = 0;
     }
-    if (_x + width < _texture->Width() && _y + height < _texture->Height()) break;
+    if (_x + cellWidth <= _texture->Width() && _y + cellHeight <= _texture->Height()) break;
   }
-  glyph.x = _x;
-  glyph.y = _y;
-  _x += width + 1;
-  _row = std::max(_row, height + 1);
+  glyph.x = _x + gapX;
+  glyph.y = _y + gapY;
+  _x += cellWidth;
+  _row = std::max(_row, cellHeight);
   return true;
 }
 

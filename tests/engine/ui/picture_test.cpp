@@ -1,38 +1,12 @@
 // What a camera's picture shows of the user interface.
-#include "engine/graphics/render_target.h"
 #include "engine/ui/mask.h"
 #include "engine/ui/raw_image.h"
 #include "engine/ui/text.h"
-#include "support/screen_game.h"
+#include "support/picture_game.h"
 
 using namespace engine;
 
 namespace {
-
-struct PictureGame : ScreenGame {
-  PictureGame() {
-    camera.orthographic = true;
-    camera.orthographicSize = 150;
-    camera.clearFlags = CameraClear::SolidColor;
-    camera.backgroundColor = {1, 1, 1, 1};
-    camera.targetTexture = &Assets::Create<RenderTarget>("picture", 400, 300, PixelFormat::RGBA32, 24);
-    canvas->renderMode = CanvasMode::Camera;
-    canvas->worldCamera = &camera;
-    camera.GetTransform().localPosition = {200, 150, -100};
-    Frames(1);
-  }
-  template <class T>
-  T& Paint(const char* name, Rect area, Color color, Component* parent = nullptr) {
-    T& element = Add<T>(name, area, parent);
-    element.SetColor(color);
-    return element;
-  }
-  Image Picture() {
-    Frames(1);
-    return camera.targetTexture->ToImage();
-  }
-  Camera& camera = GameObject::Create("camera").AddComponent<Camera>();
-};
 
 constexpr Color Red{1, 0, 0, 1}, Green{0, 1, 0, 1}, Blue{0, 0, 1, 1}, Black{0, 0, 0, 1};
 

@@ -1,0 +1,47 @@
+#include "ui/image/button_raycast_through.h"
+
+#include <vector>
+
+#include "engine/ui/event_system.h"
+
+namespace ui {
+
+using namespace engine;
+
+// To the first element beneath, and to nothing further below. Of several such buttons one over the other each passes the
+// event on once.
+template <class Handler>
+void ButtonRaycastThrough::RaycastThrough(PointerEventData& eventData) {
+  const EventSystem* const system = EventSystem::Current();
+  if (!system || _isPassing) return;
+  _isPassing = true;
+  const Ref<GameObject> hit = eventData.pointerCurrentRaycast.gameObject, current = hit ? hit : eventData.pointerDrag;
+  std::vector<RaycastResult> raycastResults;
+  system->RaycastAll(eventData, raycastResults);
+  for (const RaycastResult& result : raycastResults) {
+    if (!result.gameObject || result.gameObject == current || result.gameObject == &Owner()) continue;
+    GameObject* const handler = EventSystem::GetEventHandler<Handler>(result.gameObject.Get());
+    const auto* const button = handler ? handler->GetComponent<ButtonRaycastThrough>() : nullptr;
+    if (handler && (handler == current.Get() || (button && button->_isPassing))) continue;
+    EventSystem::Execute<Handler>(handler, eventData);
+    break;
+  }
+  _isPassing = false;
+}
+
+void ButtonRaycastThrough::OnPointerDown(PointerEventData& eventData) {
+  Button::OnPointerDown(eventData);
+  RaycastThrough<PointerDownHandler>(eventData);
+}
+
+void ButtonRaycastThrough::OnPointerUp(PointerEventData& eventData) {
+  Button::OnPointerUp(eventData);
+  RaycastThrough<PointerUpHandler>(eventData);
+}
+
+void ButtonRaycastThrough::OnPointerClick(PointerEventData& eventData) {
+  Button::OnPointerClick(eventData);
+  RaycastThrough<PointerClickHandler>(eventData);
+}
+
+}  // namespace ui

@@ -1,0 +1,104 @@
+#include "ui/text/href_text.h"
+
+#include <algorithm>
+#include <optional>
+#include <unicode/uchar.h>
+
+#include "engine/console.h"
+#include "engine/ui/rect_transform.h"
+#include "engine/utf8.h"
+
+namespace ui {
+
+using namespace engine;
+
+namespace {
+
+// "<a=", an id without blanks, ">", a label, "</a>".
+struct Link {
+  size_t start, end;
+  std::u32string_view id, label;
+};
+
+// One walk over the text, whatever it holds: texts come from other players.
+std::optional<Link> FindLink(std::u32string_view text, size_t from) {
+  constexpr std::u32string_view Open = U"<a=", Close = U"</a>";
+  for (size_t start = text.find(Open, from); start != text.npos; start = text.find(Open, from)) {
+    const size_t id = start + Open.size();
+    size_t end = id;
+    while (end < text.size() && text[end] != '>' && !u_isUWhiteSpace(UChar32(text[end]))) ++end;
+    if (end == text.size()) break;
+    from = end;  // no id that begins before leads further
+    if (text[end] != '>' || end == id) continue;
+    const size_t close = text.find(Close, end + 1);
+    if (close == text.npos) break;
+    return Link{start, close + Close.size(), text.substr(id, end - id), text.substr(end + 1, close - end - 1)};
+  }
+  return std::nullopt;
+}
+
+}  // namespace
+
+void HrefText::SetText(const std::string& text) {
+  std::string content = text;
+  constexpr std::string_view Break = "<br>";
+  if (filter_out_space)
+    for (size_t at = 0; (at = content.find(Break, at)) != content.npos;) content.replace(at, Break.size(), "\n");
+  Text::SetText(content.empty() ? content : GetOutputText(content));
+  SetVerticesDirty();  // the same words may hold other links
+}
+
+std::string HrefText::GetOutputText(std::string_view content) {
+  _tmp_HrefInfos.clear();
+  const std::u32string text = DecodeUtf8(content);
+  std::u32string shown;
+  size_t from = 0;
+  while (const auto link = FindLink(text, from)) {
+    Console::Log("match:" + EncodeUtf8(std::u32string_view(text).substr(link->start, link->end - link->start)));
+    shown.append(text, from, link->start - from);
+    const auto start = int32_t(4 * shown.size());
+    shown += link->label;
+    _tmp_HrefInfos.push_back({start, int32_t(4 * shown.size()) - 1, EncodeUtf8(link->id), {}});
+    from = link->end;
+  }
+  return EncodeUtf8(shown.append(text, from));
+}
+
+void HrefText::OnPopulateMesh(VertexBuilder& toFill) {
+  m_HrefInfos.clear();
+  if (!GetFont()) return;
+  Text::OnPopulateMesh(toFill);
+  const std::vector<TextGenerator::Line>& lines = CachedTextGenerator().Lines();
+  for (HrefInfo link : _tmp_HrefInfos) {
+    const int32_t limit = int32_t(toFill.vertices.size()), end = std::min(link.endIndex, limit);
+    if (link.startIndex >= limit) continue;
+    size_t line = 0;
+    // Two opposite corners of each glyph.
+    for (int32_t i = link.startIndex; i < end; i += 2) {
+      const Vector3 corner = toFill.vertices[size_t(i)].position;
+      bool isNewLine = false;
+      for (; line < lines.size() && lines[line].start <= i / 4; ++line) isNewLine = true;
+      if (isNewLine) link.boxes.push_back({corner.x, corner.y, 0, 0});
+      Rect& box = link.boxes.back();
+      const float right = std::max(box.x + box.width, corner.x), top = std::max(box.y + box.height, corner.y);
+      box.x = std::min(box.x, corner.x);
+      box.y = std::min(box.y, corner.y);
+      box.width = right - box.x;
+      box.height = top - box.y;
+    }
+    m_HrefInfos.push_back(std::move(link));
+  }
+}
+
+void HrefText::OnPointerClick(PointerEventData& eventData) {
+  const auto place = GetRect()->ScreenPointToLocal(eventData.position, eventData.PressEventCamera());
+  const auto isHit = [&](const HrefInfo& link) {
+    return place && std::ranges::any_of(link.boxes, [&](const Rect& box) { return box.Contains(*place); });
+  };
+  const auto link = std::ranges::find_if(m_HrefInfos, isHit);
+  if (link == m_HrefInfos.end()) return Console::GuardEach(onNotHrefClick, "NotHref");
+  const std::string name = link->name;  // a listener may change the text
+  Console::GuardEach(onHrefClick, name);
+}
+
+}  // namespace ui

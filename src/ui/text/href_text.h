@@ -1,0 +1,49 @@
+// A text with links: "Ask <a=guide>the guide</a>." The tags aren't shown; a tap on a label tells the link's id.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/callback.h"
+#include "engine/ui/event_data.h"
+#include "engine/ui/text.h"
+
+namespace ui {
+
+class HrefText : public engine::Text, public engine::PointerClickHandler {
+ public:
+  static void Fields(auto& f) {
+    Text::Fields(f);
+    f("filter_out_space", &HrefText::filter_out_space);
+  }
+
+  struct HrefInfo {
+    int32_t startIndex = 0, endIndex = 0;  // of the label's first and last vertex, four a character
+    std::string name;
+    std::vector<engine::Rect> boxes;  // one a line, in the text's own coordinates
+  };
+  using TextClickEvent = engine::CallbackList<void(const std::string&)>;
+
+  bool filter_out_space = true;    // "<br>" begins a new line
+  TextClickEvent onHrefClick;      // with the id
+  TextClickEvent onNotHrefClick;   // with "NotHref": the tap met no label
+
+  // `GetText` answers what is shown: without the links' tags.
+  void SetText(const std::string& text) override;
+  // Takes the links out of the text and keeps them for the next mesh.
+  std::string GetOutputText(std::string_view content);
+  // Those that can be seen.
+  const std::vector<HrefInfo>& Links() const { return m_HrefInfos; }
+
+  void OnPointerClick(engine::PointerEventData& eventData) override;
+
+ protected:
+  void OnPopulateMesh(engine::VertexBuilder& toFill) override;
+
+ private:
+  std::vector<HrefInfo> m_HrefInfos, _tmp_HrefInfos;
+};
+
+}  // namespace ui

@@ -1,0 +1,43 @@
+// Makes the text on its object fit its box whenever it changes: first in a smaller size, then cut, with "..." behind.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "engine/component.h"
+#include "engine/ui/text.h"
+
+namespace ui {
+
+class TextEllipsis : public engine::Component {
+ public:
+  static void Fields(auto& f) {
+    f("minFontSize", &TextEllipsis::minFontSize);
+    f("htmlPattern", &TextEllipsis::htmlPattern);
+  }
+
+  int32_t minFontSize = 14;
+  std::string htmlPattern = R"(<(\S*?)[^>]*>.*?|<.*? />)";  // regular expression of one tag
+
+  // A text that fits loses its tags; one that is cut keeps those up to the cut.
+  void SetTextWithEllipsis();
+
+  void OnStart() override;
+  void OnFrame() override;
+
+ private:
+  using Tags = std::vector<std::pair<size_t, std::string>>;  // where in the text, in bytes
+  Tags FindTags(const std::string& text) const;
+  static std::string RecoverHtmlString(std::string str, const Tags& tags);
+
+  engine::Ref<engine::Text> textComponent;
+  int32_t initFoneSize = 16;
+  engine::TextGenerationSettings setting;  // of the start
+  std::string textContent;                 // as it was left
+};
+
+}  // namespace ui

@@ -1,0 +1,211 @@
+#include "ui/text/u_text.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <utility>
+
+#include "engine/game_object.h"
+#include "engine/graphics/material.h"
+#include "engine/parts.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/rect_transform.h"
+#include "engine/ui/ui_updates.h"
+
+namespace ui {
+
+using namespace engine;
+
+void UFontData::Clamp() {
+  constexpr int32_t Largest = 300;
+  fontSize = std::clamp(fontSize, 0, Largest);
+  minSize = std::clamp(minSize, 0, fontSize);
+  maxSize = std::clamp(maxSize, fontSize, Largest);
+}
+
+void UText::SetText(const std::string& value) {
+  if (value == m_Text) return;
+  m_Text = value;
+  SetVerticesDirty();
+  if (!value.empty()) SetLayoutDirty();
+}
+
+void UText::SetFont(Font* value) {
+  if (m_FontData.font == value) return;
+  m_FontData.font = value;
+  SetAllDirty();
+}
+
+void UText::SetAlignByGeometry(bool value) {
+  if (std::exchange(m_FontData.alignByGeometry, value) != value) SetVerticesDirty();
+}
+
+void UText::SetOutlineColor(const Color& value) {
+  const Color& old = m_OutlineColor;
+  const float r = value.r - old.r, g = value.g - old.g, b = value.b - old.b, a = value.a - old.a;
+  if (r * r + g * g + b * b + a * a < 1e-10f) return;
+  m_OutlineColor = value;
+  OnOutlineValid();
+}
+
+void UText::SetOutlineWidth(float value) {
+  if (value == m_OutlineWidth) return;
+  m_OutlineWidth = value;
+  if (value <= 0) SetVerticesDirty();
+  OnOutlineValid();
+}
+
+void UText::SetOutlineSoftness(int32_t value) {
+  if (std::exchange(m_OutlineSoftness, value) != value) OnOutlineValid();
+}
+
+void UText::OnOutlineValid() {
+  GetMaterial();  // writes them
+  SetMaterialDirty();
+}
+
+Material& UText::WriteOutline(Material& material) const {
+  material.SetColor(ShaderConstantBuffer::OutlineColor, m_OutlineColor);
+  material.SetFloat(ShaderConstantBuffer::OutlineWidth, m_OutlineWidth);
+  material.SetFloat(ShaderConstantBuffer::OutlineSoftness, float(m_OutlineSoftness));
+  return material;
+}
+
+Material* UText::GetMaterial() const {
+  Material* const base = Graphic::GetMaterial();
+  if (_instSource != base) GameObject::DestroyNow(_instMaterial.Get());
+  if (base == &StandardMaterial()) return base;
+  if (!_instMaterial) {
+    _instSource = base;
+    _instMaterial = &Assets::Create<Material>(base->Name(), *base);
+  }
+  return &WriteOutline(*_instMaterial);
+}
+
+Material* UText::GetModifiedMaterial(Material* baseMaterial) {
+  Material* const masked = Graphic::GetModifiedMaterial(baseMaterial);
+  return masked ? &WriteOutline(*masked) : nullptr;
+}
+
+Texture* UText::MainTexture() const {
+  Texture* const glyphs = font() ? font()->GetTexture() : nullptr;
+  return glyphs ? glyphs : Graphic::MainTexture();
+}
+
+float UText::pixelsPerUnit() const {
+  const Canvas* const canvas = GetCanvas();
+  if (!canvas) return 1;
+  if (!font() || font()->dynamic) return canvas->ScaleFactor();
+  return fontSize() > 0 && font()->size > 0 ? float(font()->size) / float(fontSize()) : 1;
+}
+
+Vector2 UText::GetTextAnchorPivot(TextAnchor anchor) {
+  const int place = int(anchor);
+  if (place < 0 || place > int(TextAnchor::LowerRight)) return {};
+  return {float(place % 3) / 2, 1 - float(place / 3) / 2};
+}
+
+TextGenerationSettings UText::GetGenerationSettings(Vector2 extents) const {
+  const UFontData& data = m_FontData;
+  const bool hasSizes = font() && font()->dynamic;
+  const float scale = pixelsPerUnit();
+  return {.font = data.font, .fontSize = hasSizes ? data.fontSize : 0, .fontStyle = data.fontStyle, .color = GetColor(),
+          .lineSpacing = data.lineSpacing, .richText = data.richText, .scaleFactor = scale, .textAnchor = data.alignment,
+          .alignByGeometry = data.alignByGeometry, .resizeTextForBestFit = data.bestFit,
+          .resizeTextMinSize = hasSizes ? data.minSize : 0, .resizeTextMaxSize = hasSizes ? data.maxSize : 0,
+          .horizontalOverflow = data.horizontalOverflow, .verticalOverflow = data.verticalOverflow,
+          .generationExtents = extents * scale, .pivot = GetRect() ? GetRect()->Pivot() : Vector2{0.5f, 0.5f}};
+}
+
+float UText::PreferredSize(Axis axis) const {
+  TextGenerator& layout = cachedTextGeneratorForLayout();
+  const float width = GetRect() ? GetRect()->LocalRect().width : 0;
+  return (axis == Axis::Horizontal ? layout.PreferredWidth(m_Text, GetGenerationSettings({}))
+                                   : layout.PreferredHeight(m_Text, GetGenerationSettings({width, 0}))) / pixelsPerUnit();
+}
+
+// Each glyph a tenth larger on every side, with its own place on the texture beside.
+static void MakeRoomForOutlines(VertexBuilder& mesh) {
+  constexpr float Share = 0.1f;
+  constexpr float Outward[6][2] = {{-1, 1}, {1, 1}, {1, -1}, {1, -1}, {-1, -1}, {-1, 1}};
+  std::vector<UiVertex> stream = mesh.TriangleStream();
+  for (size_t quad = 0; quad + 6 <= stream.size(); quad += 6) {
+    const UiVertex a = stream[quad], b = stream[quad + 2];
+    const auto [minU, maxU] = std::minmax({a.uv0.x, b.uv0.x});
+    const auto [minV, maxV] = std::minmax({a.uv0.y, b.uv0.y});
+    const float dU = (maxU - minU) * Share, dV = (maxV - minV) * Share;
+    const float dx = std::abs(a.position.x - b.position.x) * Share, dy = std::abs(a.position.y - b.position.y) * Share;
+    for (size_t i = 0; i < 6; ++i) {
+      UiVertex& vertex = stream[quad + i];
+      vertex.position = vertex.position + Vector3{Outward[i][0] * dx, Outward[i][1] * dy, 0};
+      vertex.uv0.x += vertex.uv0.x == maxU ? dU : -dU;
+      vertex.uv0.y += vertex.uv0.y == maxV ? dV : -dV;
+      vertex.uv1 = {minU, minV, 0, 0};
+      vertex.uv2 = {maxU, maxV, 0, 0};
+    }
+  }
+  mesh.Clear();
+  mesh.AddTriangleStream(stream);
+}
+
+void UText::OnPopulateMesh(VertexBuilder& toFill) {
+  if (!font()) return;
+  m_DisableFontTextureRebuiltCallback = true;
+  const Rect& rect = GetRect()->LocalRect();
+  m_TextCache.Populate(m_Text, GetGenerationSettings({rect.width, rect.height}));
+  m_DisableFontTextureRebuiltCallback = false;
+  const float unitsPerPixel = 1 / pixelsPerUnit();
+  const std::vector<UiVertex>& vertices = m_TextCache.Vertices();
+  for (size_t i = 0; i + 4 <= vertices.size(); i += 4) {
+    std::array<UiVertex, 4> corners;
+    std::copy_n(vertices.begin() + ptrdiff_t(i), 4, corners.begin());
+    for (UiVertex& corner : corners) corner.position = corner.position * unitsPerPixel;
+    toFill.AddQuad(corners);
+  }
+  if (m_OutlineWidth > 0) MakeRoomForOutlines(toFill);
+}
+
+void UText::FontTextureChanged() {
+  if (m_DisableFontTextureRebuiltCallback) return;
+  m_TextCache.Invalidate();
+  const UiUpdates& updates = UiUpdates::Instance();
+  if (IsActiveAndEnabled() && (updates.IsRebuildingGraphics() || updates.IsRebuildingLayout())) UpdateGeometry();
+  else SetAllDirty();
+}
+
+void UText::OnEnable() {
+  Graphic::OnEnable();
+  m_TextCache.Invalidate();
+  FontUpdateTrackerForUText::TrackText(*this);
+}
+
+void UText::OnDisable() {
+  FontUpdateTrackerForUText::UntrackText(*this);
+  Graphic::OnDisable();
+}
+
+void UText::OnDestroy() { GameObject::DestroyNow(_instMaterial.Get()); }
+
+void UText::OnFieldsChanged() {
+  m_FontData.Clamp();
+  Graphic::OnFieldsChanged();
+}
+
+void FontUpdateTrackerForUText::TrackText(UText& text) {
+  auto& tracked = Part<FontUpdateTrackerForUText>().s_Tracked;
+  if (tracked.empty()) Fonts::Instance().textureRebuilt.Add(&RebuildForFont);
+  tracked.emplace_back(&text);
+}
+
+void FontUpdateTrackerForUText::UntrackText(UText& text) {
+  auto& tracked = Part<FontUpdateTrackerForUText>().s_Tracked;
+  if (std::erase(tracked, &text) && tracked.empty()) Fonts::Instance().textureRebuilt.Remove(&RebuildForFont);
+}
+
+void FontUpdateTrackerForUText::RebuildForFont(Font& font) {
+  const auto tracked = Part<FontUpdateTrackerForUText>().s_Tracked;
+  for (const auto& text : tracked)
+    if (text && text->font() == &font) text->FontTextureChanged();
+}
+
+}  // namespace ui

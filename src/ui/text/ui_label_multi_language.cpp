@@ -1,0 +1,27 @@
+#include "ui/text/ui_label_multi_language.h"
+
+#include "core/kernel_data.h"
+#include "core/script/lua_script_mgr.h"
+#include "engine/console.h"
+#include "engine/game_object.h"
+
+namespace ui {
+
+void UILabelMultiLanguage::OnCreate() {
+  text = Owner().GetComponent<engine::Text>();
+  const auto& font = lanIndex != 0 ? core::KernelData::blod_font() : core::KernelData::font();
+  if (text && font) text->SetFont(font.Get());  // scripts may not have chosen one yet
+  UpdateContent();
+}
+
+void UILabelMultiLanguage::UpdateContent() {
+  if (tid.empty() || !core::LuaScriptMgr::IsValue()) return;
+  engine::Console::Guard([&] {
+    const lua::Function translate = core::LuaScriptMgr::Instance().GetFunction("Language_Get_String");
+    if (!translate) return;
+    const auto words = translate.Call<std::optional<std::string>>(tid);
+    if (text && words) text->SetText(*words);
+  });
+}
+
+}  // namespace ui

@@ -1,0 +1,30 @@
+// Gives the text on its object one of the game's fonts, and its words by an id from the scripts' language table.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "engine/component.h"
+#include "engine/ui/text.h"
+
+namespace ui {
+
+class UILabelMultiLanguage : public engine::Component {
+ public:
+  static void Fields(auto& f) {
+    f("tid", &UILabelMultiLanguage::tid);
+    f("lanIndex", &UILabelMultiLanguage::lanIndex);
+  }
+
+  std::string tid;       // without one the text stays as it is
+  int32_t lanIndex = 1;  // 0: the normal font, else the bold one
+
+  void UpdateContent();
+
+  void OnCreate() override;
+
+ private:
+  engine::Ref<engine::Text> text;
+};
+
+}  // namespace ui

@@ -1,0 +1,84 @@
+#include "ui/text/href_text.h"
+
+#include "support/screen_game.h"
+
+using namespace engine;
+using ui::HrefText;
+
+namespace {
+
+struct LinkGame : ScreenGame {
+  LinkGame() {
+    text.SetFontSize(20);
+    text.onHrefClick.Add([this](const std::string& id) { heard += id + ";"; });
+    text.onNotHrefClick.Add([this](const std::string& none) { heard += none + ";"; });
+  }
+  void Show(const std::string& words) {
+    text.SetText(words);
+    Frames(1);
+    heard.clear();
+  }
+  // Into the middle of a link's box.
+  void TapLink(size_t link, size_t box = 0) {
+    const Rect& area = text.Links().at(link).boxes.at(box);
+    Tap({50 + area.x + area.width / 2, 50 + area.y + area.height / 2});
+  }
+  HrefText& text = Add<HrefText>("text", {50, 50, 200, 200});
+  std::string heard;
+};
+
+TEST(HrefText, TellsWhichLabelWasTapped) {
+  LinkGame game;
+  game.Show("Hello <a=1>the shop</a> or <a=b/2>here</a>.");
+  EXPECT_EQ(game.text.GetText(), "Hello the shop or here.");
+  ASSERT_EQ(game.text.Links().size(), 2u);
+  EXPECT_EQ(game.text.Links()[0].startIndex, 24);
+  EXPECT_EQ(game.text.Links()[0].endIndex, 55);
+  game.TapLink(1);
+  game.TapLink(0);
+  game.Tap({60, 240});
+  EXPECT_EQ(game.heard, "b/2;1;NotHref;");
+  game.Show("Hello <a=9>the shop</a> or <a=b/2>here</a>.");
+  game.TapLink(0);
+  EXPECT_EQ(game.heard, "9;") << "the same words, another link";
+}
+
+TEST(HrefText, GivesALabelABoxInEachOfItsLines) {
+  LinkGame game;
+  for (const char* words : {"some words <a=x>a label that is longer than the line</a> behind",
+                            "<a=x>a label from the left edge on that is longer</a>", "<a=x>one<br>two</a>"}) {
+    game.Show(words);
+    ASSERT_EQ(game.text.Links().size(), 1u) << words;
+    const auto& boxes = game.text.Links()[0].boxes;
+    ASSERT_EQ(boxes.size(), game.text.CachedTextGenerator().Lines().size()) << words;
+    EXPECT_GE(boxes.size(), 2u);
+    for (size_t i = 0; i < boxes.size(); ++i) {
+      game.TapLink(0, i);
+      EXPECT_LT(boxes[i].height, 25);
+    }
+    EXPECT_EQ(game.heard.size(), 2 * boxes.size()) << game.heard;
+  }
+  game.text.GetRect()->SetSizeDelta({200, 30});
+  game.Show("one line\nand <a=x>another</a>");
+  EXPECT_TRUE(game.text.Links().empty()) << "what is cut off can't be tapped";
+}
+
+TEST(HrefText, ShowsWhatIsNoLink) {
+  LinkGame game;
+  const std::pair<const char*, const char*> cases[] = {
+      {"<a=>x</a>", "<a=>x</a>"}, {"<a=a b>x</a>", "<a=a b>x</a>"}, {"<a=1>x", "<a=1>x"}, {"<a=1 <a=2>x</a>", "<a=1 x"},
+      {"<a=<a=1>x</a></a>", "x</a>"}, {"\xE4\xBD\xA0<a=1>\xE5\xA5\xBD</a>", "\xE4\xBD\xA0\xE5\xA5\xBD"}, {"a<br>b", "a\nb"}};
+  for (const auto& [words, shown] : cases) {
+    game.text.SetText(words);
+    EXPECT_EQ(game.text.GetText(), shown);
+  }
+  game.text.filter_out_space = false;
+  game.text.SetText("a<br>b");
+  EXPECT_EQ(game.text.GetText(), "a<br>b");
+  // Made to be slow: this takes no time at all.
+  std::string many;
+  for (int i = 0; i < 200000; ++i) many += "<a=1>";
+  EXPECT_EQ(game.text.GetOutputText(many).size(), many.size());
+}
+
+}  // namespace

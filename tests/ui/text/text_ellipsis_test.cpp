@@ -1,0 +1,47 @@
+#include "ui/text/text_ellipsis.h"
+
+#include "support/screen_game.h"
+
+using namespace engine;
+
+namespace {
+
+struct EllipsisGame : ScreenGame {
+  EllipsisGame() {
+    text.SetFontSize(20);
+    text.Owner().AddComponent<ui::TextEllipsis>();
+    Frames(1);
+  }
+  std::string Fit(const std::string& words) {
+    text.SetText(words);
+    Frames(1);
+    return text.GetText();
+  }
+  Text& text = Add<Text>("text", {0, 0, 110, 25});  // one line
+};
+
+TEST(TextEllipsis, CutsWhatDoesntFitAndKeepsItsTags) {
+  EllipsisGame game;
+  EXPECT_EQ(game.Fit("<b>short</b>"), "short");
+  EXPECT_EQ(game.text.FontSize(), 20);
+  const std::pair<const char*, const char*> cases[] = {
+      {"one two three four", "one two ..."},
+      {"one <b>two three</b> four", "one <b>two </b>..."},
+      {"one two three <b>four</b>", "one two <b>..."},
+      {"1 < 2 and 3 > 2 ok", "1  2 ok"},
+      {"\xE4\xBD\xA0\xE4\xBD\xA0\xE4\xBD\xA0\xE4\xBD\xA0\xE4\xBD\xA0\xE4\xBD\xA0", "\xE4\xBD\xA0\xE4\xBD\xA0\xE4\xBD\xA0\xE4\xBD\xA0\xE4\xBD\xA0..."}};
+  for (const auto& [words, shown] : cases) EXPECT_EQ(game.Fit(words), shown);
+  EXPECT_EQ(game.text.FontSize(), 14);
+  EXPECT_EQ(game.Fit("short"), "short");
+  EXPECT_EQ(game.text.FontSize(), 20) << "grows back";
+}
+
+TEST(TextEllipsis, GivesUpOnPatternsThatTakeForeverOrAreNone) {
+  EllipsisGame game;
+  game.Fit(std::string(3000, '<'));
+  EXPECT_TRUE(game.console.Has("can't look for tags"));
+  game.text.Owner().GetComponent<ui::TextEllipsis>()->htmlPattern = "(";
+  EXPECT_EQ(game.Fit("<b>x</b>"), "<b>x</b>");
+}
+
+}  // namespace

@@ -27,7 +27,8 @@ constexpr std::string_view Atlases = "UI/Atlas/Asset/";
 
 std::string StemOf(const std::string& file) { return fs::path(file).stem().string(); }
 
-// Left, bottom, right, top: what lies beside the columns and rows in the middle that are all alike, and so may be stretched.
+// Left, bottom, right, top: what lies beside the columns and rows in the middle that are all alike, and so may be
+// stretched.
 engine::Vector4 BorderOf(const engine::Image& image) {
   const auto around = [](int count, const auto& areAlike) {
     const int middle = count / 2;
@@ -56,7 +57,8 @@ class Content {
     const size_t slash = file.rfind('/') + 1;  // 0 without one
     const std::string stem = StemOf(file), extension = file.substr(slash + stem.size());
     const size_t dot = stem.find('.');
-    const std::string path = file.substr(0, slash) + stem.substr(0, dot), name = stem.substr(dot + 1);  // all of it without a dot
+    const std::string path = file.substr(0, slash) + stem.substr(0, dot);
+    const std::string name = stem.substr(dot + 1);  // all of it without a dot
     // Whoever asks for a resource leaves the extension out, so a dot is taken for the beginning of one.
     if (path.find('.') != path.npos || name.find('.') != name.npos)
       Fail(file, "dots may stand only before the name of a part and before the extension");
@@ -72,7 +74,7 @@ class Content {
       const engine::Vector4 border = BorderOf(*image);
       BundleWriter& bundle = Bundle(isInAtlas ? path.substr(0, slash - 1) : path);
       bundle.Texture(name, std::move(*image)).Sprite(name, name, whole);
-      const auto isSprite = [](const engine::Object* asset) { return dynamic_cast<const engine::Sprite*>(asset) != nullptr; };
+      const auto isSprite = [](const engine::Object* o) { return dynamic_cast<const engine::Sprite*>(o) != nullptr; };
       dynamic_cast<engine::Sprite&>(*bundle.Find(name, isSprite)).border = border;
     } else if (extension == ".prefab") {
       try {
@@ -157,7 +159,8 @@ void PackContent(const fs::path& assets, const fs::path& package) {
   }
   std::ranges::sort(files);
   // Parts come first: the last asset of a bundle is the one that its name stands for.
-  std::ranges::stable_partition(files, [](const std::string& file) { return StemOf(file).find('.') != std::string::npos; });
+  const auto isPart = [](const std::string& file) { return StemOf(file).find('.') != std::string::npos; };
+  std::ranges::stable_partition(files, isPart);
   Content content;
   for (const std::string& file : files) content.Add(assets, file);
   content.LinkPrefabs();

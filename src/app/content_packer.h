@@ -6,7 +6,8 @@
 //   *.ttf, *.otf   a font
 //   others         their bytes
 //
-// "ui/login.frame.png" is a part of the resource "ui/login": it lies in the same bundle, and prefabs call it "ui/login/frame".
+// "ui/login.frame.png" is a part of the resource "ui/login": it lies in the same bundle, and prefabs call it
+// "ui/login/frame".
 // An Image of the type "Sliced" stretches only the rows and columns in the middle of a picture that are all alike.
 //
 // Pictures in a folder below "UI/Atlas/Asset" are the sprites of an atlas, one bundle that `SpriteManagerII` knows by the

@@ -37,6 +37,8 @@ struct Device {
   // Asked each time: networks come and go.
   std::function<std::vector<NetworkAddress>()> networkAddresses = SystemNetworkAddresses;
 
+  std::vector<std::string> openedPages;  // what the player's browser was asked for, the newest last
+
   std::unique_ptr<Host> host;  // null where no application is around the game
 
   std::string clipboard;

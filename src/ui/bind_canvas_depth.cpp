@@ -7,6 +7,7 @@ namespace ui {
 void BindCanvasDepth(lua::Registry& r) {
   using Depth = CanvasDepth;
   using Name = std::string;
+  using Full = void (Depth::*)(Name, int32_t, bool, bool, int32_t);
   r.cls<Depth, engine::Component>(core::paths::CanvasDepth)
       .prop<&Depth::order>("order")
       .fn<&Depth::GetIsParticle>("GetIsParticle")
@@ -22,7 +23,7 @@ void BindCanvasDepth(lua::Registry& r) {
       .fn<static_cast<void (Depth::*)(Name, int32_t)>(&Depth::SetLayerAndOrder)>("SetLayerAndOrder")
       .fn<static_cast<void (Depth::*)(Name, int32_t, bool)>(&Depth::SetLayerAndOrder)>("SetLayerAndOrder")
       .fn<static_cast<void (Depth::*)(Name, int32_t, bool, bool)>(&Depth::SetLayerAndOrder)>("SetLayerAndOrder")
-      .fn<static_cast<void (Depth::*)(Name, int32_t, bool, bool, int32_t)>(&Depth::SetLayerAndOrder)>("SetLayerAndOrder");
+      .fn<static_cast<Full>(&Depth::SetLayerAndOrder)>("SetLayerAndOrder");
 }
 
 }  // namespace ui

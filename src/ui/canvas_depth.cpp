@@ -9,7 +9,8 @@
 
 namespace ui {
 
-void CanvasDepth::SetLayerAndOrder(std::string layerName, int32_t orderInLayer, bool ui, bool particle, int32_t offset) {
+void CanvasDepth::SetLayerAndOrder(std::string layerName, int32_t orderInLayer, bool ui, bool particle,
+                                   int32_t offset) {
   sortingLayerName = std::move(layerName);
   order = orderInLayer;
   isUI = ui;

@@ -35,7 +35,9 @@ class CanvasDepth : public engine::Component {
   void SetLayerAndOrder(std::string layerName, int32_t orderInLayer, bool ui) {
     SetLayerAndOrder(std::move(layerName), orderInLayer, ui, isParticle);
   }
-  void SetLayerAndOrder(std::string layerName, int32_t orderInLayer) { SetLayerAndOrder(std::move(layerName), orderInLayer, isUI); }
+  void SetLayerAndOrder(std::string layerName, int32_t orderInLayer) {
+    SetLayerAndOrder(std::move(layerName), orderInLayer, isUI);
+  }
   void SetLayerAndOrder(std::string layerName) { SetLayerAndOrder(std::move(layerName), order); }
   void SetOrder(int32_t orderInLayer) { SetLayerAndOrder(sortingLayerName, orderInLayer); }
   void SetOrderOffset(int32_t offset) { SetLayerAndOrder(sortingLayerName, order, isUI, isParticle, offset); }

@@ -1,5 +1,5 @@
-// What the hot update calls before and after a large download, for games that show something special meanwhile. This one
-// doesn't.
+// What the hot update calls before and after a large download, for games that show something special meanwhile. This
+// one doesn't.
 #pragma once
 
 #include <cstdint>

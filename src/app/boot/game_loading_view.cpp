@@ -8,14 +8,17 @@
 #include "app/boot/game_loading_helper.h"
 #include "core/coroutine_helper.h"
 #include "core/event_dispatcher.h"
+#include "core/game_define.h"
 #include "core/game_logger.h"
 #include "core/scene/screen_resize_helper.h"
+#include "engine/device.h"
 #include "engine/player.h"
 #include "engine/ui/ui_image.h"
 #include "lua/convert.h"
 #include "ui/boot/uni_bg.h"
 #include "ui/canvas_depth.h"
 #include "ui/find_child.h"
+#include "update/game_extensions.h"
 #include "update/tp_helper.h"
 #include "update/umain_helper.h"
 
@@ -42,10 +45,9 @@ void Show(const engine::Ref<GameObject>& part, bool show) {
 }  // namespace
 
 void GameLoadingView::Init() {
-  const engine::Callback<void(Type, float)> listener{this, &GameLoadingView::OnTaskProgUpdated};
-  EventDispatcher::RemoveEventListener(TaskProgUpdated, listener);
-  EventDispatcher::AddEventListener(TaskProgUpdated, listener);
-  update::UMainHelper::showProgress() = [this](float progress, const std::string& text) { SetProgress(progress, text); };
+  EventDispatcher::RemoveEventListener(TaskProgUpdated, Listener());  // of the last run
+  EventDispatcher::AddEventListener(TaskProgUpdated, Listener());
+  update::UMainHelper::showProgress() = [this](float value, const std::string& text) { SetProgress(value, text); };
 }
 
 void GameLoadingView::Destroy() {
@@ -55,7 +57,7 @@ void GameLoadingView::Destroy() {
   Show(_viewGO, false);
   _viewGO = nullptr;
   ScreenResizeHelper::RemoveCallback({this, &GameLoadingView::OnScreenResize});
-  EventDispatcher::RemoveEventListener(TaskProgUpdated, engine::Callback<void(Type, float)>{this, &GameLoadingView::OnTaskProgUpdated});
+  EventDispatcher::RemoveEventListener(TaskProgUpdated, Listener());
 }
 
 void GameLoadingView::SetViewGO(GameObject* viewGO, GameObject* viewBGGO) {
@@ -67,8 +69,8 @@ void GameLoadingView::SetViewGO(GameObject* viewGO, GameObject* viewBGGO) {
   _progSliderRect = GetChildComponent<engine::RectTransform>(viewGO, "SldLoading");
   _noticeText = GetChildComponent<engine::Text>(viewGO, "NoticePanel/Text");
   _versionText = GetChildComponent<engine::Text>(viewGO, "TextVersion");
-  _tipText = GetChildComponent<engine::Text>(viewGO, "TipPanel/Text");
-  _publishText8 = GetChildComponent<engine::Text>(viewGO, "PublishPanel/Text8");
+  _tipText = GetChildComponent<ui::HrefText>(viewGO, "TipPanel/Text");
+  _publishText8 = GetChildComponent<ui::HrefText>(viewGO, "PublishPanel/Text8");
   _sliderItem.clear();
   if (viewGO) BindViewGO();
   GameLoadingHelper::SpecialInit(viewGO);
@@ -84,7 +86,8 @@ void GameLoadingView::BindViewGO() {
 
   if (_ageLimitGo) AddCanvas(*_ageLimitGo, 9000, "GuideView");
   SetShowAgeLimit(false);
-  SetText(GetChildComponent<engine::Text>(view, "AgeLimitPanel/ScrollView/Viewport/Content/Text"), TPHelper::I18NGetContent("AgeLimitTips"));
+  SetText(GetChildComponent<engine::Text>(view, "AgeLimitPanel/ScrollView/Viewport/Content/Text"),
+          TPHelper::I18NGetContent("AgeLimitTips"));
   _ageLimitBtn = GetChildComponent<engine::Button>(view, "AdaptPanel/ButtonAgeLimit");
   _ageLimitCloseBtn = GetChildComponent<engine::Button>(view, "AgeLimitPanel/CloseBtn");
   if (_ageLimitBtn) _ageLimitBtn->onClick.Add({this, &GameLoadingView::OpenAgeLimit});
@@ -101,6 +104,8 @@ void GameLoadingView::BindViewGO() {
   SetTip(TPHelper::I18NGetContent("RestartTips"));
   SetShowTip(true);
   SetText(_publishText8, TPHelper::I18NGetContent("Publish8"));
+  for (const auto& text : {_tipText, _publishText8})
+    if (text) text->onHrefClick.Add(&GameLoadingView::FollowLink);
 
   UpdateViewGO();
   AddCanvas(*view, 0, "TopView");
@@ -109,6 +114,12 @@ void GameLoadingView::BindViewGO() {
   const engine::Callback<void()> onResize{this, &GameLoadingView::OnScreenResize};
   ScreenResizeHelper::RemoveCallback(onResize);  // of the last view
   ScreenResizeHelper::AddCallback(onResize);
+}
+
+void GameLoadingView::FollowLink(const std::string& id) {
+  if (id == "retry") update::GameExtensions::ResetToDriver();
+  if (id == "beian" && !core::GameDefine::MINIGAME_MODE)
+    engine::Part<engine::Device>().openedPages.push_back(FilingPage());
 }
 
 void GameLoadingView::UpdateViewGO() {
@@ -182,7 +193,8 @@ void GameLoadingView::ResizeSlider(bool reset) {
   const bool isDefault = _progSliderTypeName == DefaultSliderTypeName;
   const float screen = ScreenResizeHelper::BGSizeDelta().x;
   const float scale = reset || isDefault ? 1 : screen / SliderScaleFromScreenWidth;
-  _progSliderRect->SetSize(engine::Axis::Horizontal, isDefault ? screen - 2 * DefaultSliderPadding : scale * _progSliderDefaultWidth);
+  const float width = isDefault ? screen - 2 * DefaultSliderPadding : scale * _progSliderDefaultWidth;
+  _progSliderRect->SetSize(engine::Axis::Horizontal, width);
   _progSliderRect->SetAnchoredPosition({_progSliderRect->AnchoredPosition().x, scale * _proSliderDefaultY});
 }
 
@@ -212,7 +224,8 @@ void GameLoadingView::SetTaskProg(Type type, float progress) {
 void GameLoadingView::SetProgress(float value, Type type) {
   _progress = value;
   SetSliderValue(value);
-  const std::string description = ToTaskProgDesc(type), fullText = description + " " + LoadingViewSliderItem::Percent(value);
+  const std::string description = ToTaskProgDesc(type);
+  const std::string fullText = description + " " + LoadingViewSliderItem::Percent(value);
   if (const auto* skin = Skin()) {
     skin->SetProcess(description, fullText, value);
     if (skin->HasDescText()) _progressContent = fullText;

@@ -1,8 +1,8 @@
 // The loading screen between the boot and the game: a progress bar with its texts, a notice, the version, a link that
 // starts the game anew, and the age limit.
 //
-// The hot update sets value and text directly. Later tasks tell their progress on the event bus, and the screen weighs it
-// into one total. Everything may be set before there is a view; the view shows it when it comes.
+// The hot update sets value and text directly. Later tasks tell their progress on the event bus, and the screen weighs
+// it into one total. Everything may be set before there is a view; the view shows it when it comes.
 #pragma once
 
 #include <map>
@@ -20,6 +20,7 @@
 #include "engine/ui/selectable.h"
 #include "engine/ui/slider.h"
 #include "engine/ui/text.h"
+#include "ui/text/href_text.h"
 
 namespace app {
 
@@ -78,8 +79,8 @@ class GameLoadingView {
   void DelayDisappear(float time);
   void EndDisappear() { End(_delayDisapper); }
 
-  // Shown while there is progress to come, hidden when it is complete; then these are called. The last kind stays for the
-  // next time.
+  // Shown while there is progress to come, hidden when it is complete; then these are called. Those to hold stay for
+  // the next time.
   bool isAutoShowHide() const { return _isAutoShowHide; }
   void SetIsAutoShowHide(bool isAuto);
   void SetAutoHideCallback(Action action) { _autoHideCallback = std::move(action); }
@@ -107,10 +108,14 @@ class GameLoadingView {
   void ShowNotice(const std::string& text);
   void CheckAuto();
   void OnScreenResize() { ResizeSlider(false); }
+  static void FollowLink(const std::string& id);
   void OpenAgeLimit() { SetShowAgeLimit(true); }
   void CloseAgeLimit() { SetShowAgeLimit(false); }
   const LoadingViewSliderItem* Skin() const;
-  engine::CallbackList<void()>& AfterAutoHide(bool hold) { return hold ? _holdAfterAutoHideCallback : _afterAutoHideCallback; }
+  engine::CallbackList<void()>& AfterAutoHide(bool hold) {
+    return hold ? _holdAfterAutoHideCallback : _afterAutoHideCallback;
+  }
+  engine::Callback<void(GameLoadingTaskType, float)> Listener() { return {this, &GameLoadingView::OnTaskProgUpdated}; }
 
   engine::Routine Smooth(GameLoadingTaskType type, float time, float speed, float waitTime);
   engine::Routine ChangeNotice(std::vector<std::string> notices, float delayTime);
@@ -133,7 +138,8 @@ class GameLoadingView {
   engine::Ref<engine::RectTransform> _progSliderRect;
   std::string _progSliderTypeName = DefaultSliderTypeName;
   float _progSliderDefaultWidth = 0, _proSliderDefaultY = 0;
-  engine::Ref<engine::Text> _noticeText, _versionText, _tipText, _publishText8;
+  engine::Ref<engine::Text> _noticeText, _versionText;
+  engine::Ref<ui::HrefText> _tipText, _publishText8;
   engine::Ref<engine::Button> _ageLimitBtn, _ageLimitCloseBtn;
 
   Action _autoHideCallback;

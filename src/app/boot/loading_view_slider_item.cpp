@@ -24,7 +24,8 @@ void LoadingViewSliderItem::SetActive(bool active) const {
     if (part) part->SetActive(active);
 }
 
-void LoadingViewSliderItem::SetProcess(const std::string& content, const std::string& fullContent, float process) const {
+void LoadingViewSliderItem::SetProcess(const std::string& content, const std::string& fullContent,
+                                       float process) const {
   if (!HasDescText()) return DirectSetProcessInfo(fullContent);
   progDescText->SetText(content);
   if (progInfoText) progInfoText->SetText(Percent(process));

@@ -22,7 +22,7 @@ class UIResLoadMgr {
   engine::RoutineHandle PrepareFont(std::string fontPath);
   engine::Routine IEPrepareFont(std::string fontPath);
 
-  // Puts the view on the topmost canvas, with the shared background, and hands it to `GameLoadingView`, after `onSucceed`.
+  // Puts the view on the topmost canvas, with the shared background; after `onSucceed`, `GameLoadingView` gets it.
   engine::RoutineHandle PrepareLoadView(std::string loadViewPath, engine::Callback<void()> onSucceed = {});
   engine::Routine IEPrepareLoadView(std::string loadViewPath, engine::Callback<void()> onSucceed = {});
 

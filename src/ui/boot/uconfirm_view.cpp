@@ -32,7 +32,8 @@ UConfirmView* UConfirmView::Instance() { return engine::Part<Current>().view.Get
 UConfirmView& UConfirmView::Init(GameObject* viewGO) {
   const bool isEmpty = !viewGO;
   if (isEmpty) {
-    GameLogger::Warning("[UConfirmView] viewGO is null, now will enter empty UConfirmView state, use it nothing will happend!");
+    GameLogger::Warning("[UConfirmView] viewGO is null, now will enter empty UConfirmView state, "
+                        "use it nothing will happend!");
     viewGO = &GameObject::Create("UConfirmViewEmpty");
   }
   auto& view = viewGO->AddComponent<UConfirmView>();
@@ -45,9 +46,10 @@ void UConfirmView::Initialise(bool isEmptyViewGO) {
   _isEmptyViewGO = isEmptyViewGO;
   _viewGO = &Owner();
   auto& dialog = update::ConfirmDialog::Instance();
-  dialog.show = [](const std::string& title, const std::string& message, const std::string& okLabel, Confirmed onOk, float seconds) {
-    if (UConfirmView* view = Instance()) view->ShowConfirmView(title, message, okLabel, std::move(onOk), seconds);
-    else onOk();
+  dialog.show = [](const std::string& title, const std::string& msg, const std::string& label, Confirmed okCb,
+                   float time) {
+    if (UConfirmView* view = Instance()) view->ShowConfirmView(title, msg, label, std::move(okCb), time);
+    else okCb();
   };
   dialog.hide = [] {
     if (UConfirmView* view = Instance()) view->HideConfirmView();
@@ -61,13 +63,15 @@ void UConfirmView::Initialise(bool isEmptyViewGO) {
   Owner().SetActive(false);
 }
 
-void UConfirmView::ShowConfirmView(std::string title, std::string msg, std::string okLabel, Confirmed okCb, float okTime) {
+void UConfirmView::ShowConfirmView(std::string title, std::string msg, std::string okLabel, Confirmed okCb,
+                                   float okTime) {
   if (_isEmptyViewGO) {
     GameLogger::Error("[UConfirmView] is empty ViewGO, will direct run okCb");
     okCb();
     return;
   }
-  _confirmQueue.push(std::make_shared<UConfirmData>(std::move(title), std::move(msg), std::move(okLabel), okTime, std::move(okCb)));
+  _confirmQueue.push(std::make_shared<UConfirmData>(std::move(title), std::move(msg), std::move(okLabel), okTime,
+                                                    std::move(okCb)));
   ShowNext();
   SetOkBtnActived(true);
 }
@@ -86,7 +90,8 @@ void UConfirmView::ShowNext() {
 }
 
 void UConfirmView::ShowSecondsLeft(float seconds) {
-  SetText(_confirmBtnOkText, core::Format("{0}({1}{2})", _confirmData->okLabel, seconds, update::TPHelper::I18NGetContent("Second")));
+  const std::string unit = update::TPHelper::I18NGetContent("Second");
+  SetText(_confirmBtnOkText, core::Format("{0}({1}{2})", _confirmData->okLabel, seconds, unit));
 }
 
 // The callee may ask for more, withdraw its own request or end the dialog.

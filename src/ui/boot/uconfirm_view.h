@@ -20,7 +20,7 @@ class UConfirmView : public engine::Component {
  public:
   using Confirmed = engine::Callback<void()>;
 
-  // The view holds "ConfirmPanel" with "Title", "Msg" and "Btns/OkBtn/Text". A second call leaves the first dialog alone.
+  // The view holds "ConfirmPanel" with "Title", "Msg" and "Btns/OkBtn/Text". A second call leaves the first one alone.
   static UConfirmView& Init(engine::GameObject* viewGO);
   // Null before `Init`, after `Destroy`, and when somebody has destroyed the view.
   static UConfirmView* Instance();

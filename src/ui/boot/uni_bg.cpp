@@ -116,7 +116,8 @@ void UniBG::UniBGComponet::SetTexture(engine::Texture* tex) {
 }
 
 void UniBG::UniBGComponet::ResizeImg() {
-  if (engine::RectTransform* rect = _img ? _img->GetRect() : nullptr) rect->SetSizeDelta(ScreenResizeHelper::BGSizeDelta());
+  engine::RectTransform* rect = _img ? _img->GetRect() : nullptr;
+  if (rect) rect->SetSizeDelta(ScreenResizeHelper::BGSizeDelta());
 }
 
 }  // namespace ui

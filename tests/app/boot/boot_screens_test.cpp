@@ -6,6 +6,7 @@
 #include "core/coroutine_helper.h"
 #include "core/event_dispatcher.h"
 #include "core/scene/screen_resize_helper.h"
+#include "engine/device.h"
 #include "engine/graphics/camera.h"
 #include "engine/input.h"
 #include "engine/screen.h"
@@ -15,6 +16,7 @@
 #include "ui/boot/uconfirm_view.h"
 #include "ui/boot/uni_bg.h"
 #include "ui/find_child.h"
+#include "update/driver_config.h"
 #include "update/simple_loader.h"
 #include "update/tp_helper.h"
 
@@ -52,9 +54,12 @@ struct BootScreens : testing::Test {
   }
   void Tap(const GameObject* button) {
     const auto corners = button->GetComponent<RectTransform>()->WorldCorners();
-    const Vector3 middle = game.player.Find("UICamera")->GetComponent<Camera>()->WorldToScreenPoint((corners[0] + corners[2]) * 0.5f);
+    TapAt((corners[0] + corners[2]) * 0.5f);
+  }
+  void TapAt(Vector3 place) {
+    const Vector3 point = game.player.Find("UICamera")->GetComponent<Camera>()->WorldToScreenPoint(place);
     for (const auto phase : {TouchPhase::Began, TouchPhase::Ended}) {
-      Part<Input>().touches = {{0, {middle.x, middle.y}, phase}};
+      Part<Input>().touches = {{0, {point.x, point.y}, phase}};
       game.Frames(1);
     }
   }
@@ -80,7 +85,8 @@ TEST_F(BootScreens, ShowHowFarLoadingIs) {
   ASSERT_TRUE(app::UIResLoadMgr::Instance().font());
   auto& screen = GameLoadingView::Instance();
   screen.Init();
-  Run(app::UIResLoadMgr::Instance().IEPrepareLoadView(TPHelper::GetTPMapPath("Vesk/UI/Module/FirstLoad/UFirstLoadView.ab")));
+  const std::string viewPath = TPHelper::GetTPMapPath("Vesk/UI/Module/FirstLoad/UFirstLoadView.ab");
+  Run(app::UIResLoadMgr::Instance().IEPrepareLoadView(viewPath));
   const GameObject* view = screen.viewRootObject();
   ASSERT_TRUE(view && view->GetTransform().Parent() == canvas);
   using Type = app::GameLoadingTaskType;
@@ -97,6 +103,15 @@ TEST_F(BootScreens, ShowHowFarLoadingIs) {
   EXPECT_TRUE(ageLimit->ActiveSelf());
   Tap(ui::FindChild(view, "AgeLimitPanel/CloseBtn"));
   EXPECT_FALSE(ageLimit->ActiveSelf());
+
+  for (const char* path : {"TipPanel/Text", "PublishPanel/Text8"}) {
+    const auto& text = *ui::GetChildComponent<ui::HrefText>(view, path);
+    ASSERT_EQ(text.Links().size(), 1u) << path;
+    const Rect box = text.Links()[0].boxes.at(0);
+    TapAt(text.GetTransform().TransformPoint({box.x + box.width / 2, box.y + box.height / 2, 0}));
+  }
+  EXPECT_TRUE(update::DriverConfig::Instance().isHotRestart) << "the link that starts the game anew";
+  EXPECT_EQ(Part<Device>().openedPages, std::vector{GameLoadingView::FilingPage()});
   EXPECT_TRUE(game.console.Errors().empty());
 }
 

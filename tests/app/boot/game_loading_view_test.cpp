@@ -36,14 +36,17 @@ struct LoadingScreen : testing::Test {
       {"name": "SldLoading", "Slider": {}, "children": [
         {"name": "Text", "Text": {}},
         {"name": "Fill", "children": [{"name": "Rich"}, {"name": "Simple"}]},
-        {"name": "BgList", "children": [{"name": "Rich", "children": [{"name": "TaskProgDesc", "Text": {}}]}, {"name": "Simple"}]}]}]})");
+        {"name": "BgList", "children": [
+          {"name": "Rich", "children": [{"name": "TaskProgDesc", "Text": {}}]}, {"name": "Simple"}]}]}]})");
     made.Link({});
     GameObject& bound = GameObject::Instantiate(made.prefab->Root());
     bound.SetName("view");
     screen.SetViewGO(&bound, nullptr);
     return bound;
   }
-  std::string TextAt(std::string_view path) const { return ui::GetChildComponent<Text>(screen.viewRootObject(), path)->GetText(); }
+  std::string TextAt(std::string_view path) const {
+    return ui::GetChildComponent<Text>(screen.viewRootObject(), path)->GetText();
+  }
   bool IsShown(std::string_view path) const { return ui::FindChild(screen.viewRootObject(), path)->ActiveSelf(); }
   bool IsShown() const { return screen.viewRootObject()->ActiveSelf(); }
 
@@ -61,7 +64,9 @@ TEST_F(LoadingScreen, WeighsTasksIntoOneTotal) {
   EXPECT_EQ(TextAt("TextVersion"), "1.2.3") << "set before there was a view";
   screen.Init();
   screen.Init();
-  const auto tell = [](Type type, float progress) { core::EventDispatcher::TriggerEvent(app::TaskProgUpdated, type, progress); };
+  const auto tell = [](Type type, float progress) {
+    core::EventDispatcher::TriggerEvent(app::TaskProgUpdated, type, progress);
+  };
   tell(Type::GameCritRes, 1);
   EXPECT_EQ(TextAt("SldLoading/Text"), "InitGame 40%");
   tell(Type::Login, 1);

@@ -59,7 +59,8 @@ TEST_F(ConfirmDialog, CountsDownInGameTimeAndConfirmsItself) {
   game.player.clock.timeScale = 0;
   game.RunFor(5);
   game.player.clock.timeScale = 1;
-  for (std::string last = labels; game.Until([&] { return label->GetText() != last; }, 3); labels += " " + last) last = label->GetText();
+  std::string last = labels;
+  while (game.Until([&] { return label->GetText() != last; }, 3)) labels += " " + (last = label->GetText());
   EXPECT_EQ(labels, "ok(2Second) ok(1Second) ok(0Second)");
   EXPECT_EQ(log, "a");
   EXPECT_EQ(Shown(), "");

@@ -27,6 +27,7 @@ class PolygonCollider2D : public Component {
 
 // How many edges a ray from the point to the right crosses: an odd number from inside. A point on a left or lower edge
 // is inside. `crossed` hears of each edge by the index of its first point.
-int CountCrossings(std::span<const Vector2> polygon, Vector2 point, const std::function<void(size_t edge)>& crossed = {});
+int CountCrossings(std::span<const Vector2> polygon, Vector2 point,
+                   const std::function<void(size_t edge)>& crossed = {});
 
 }  // namespace engine

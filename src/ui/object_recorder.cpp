@@ -53,7 +53,8 @@ void ObjectRecorder::AutoInit() {
 }
 
 GameObject* ObjectRecorder::GetObjByName(std::string_view name) const {
-  const auto found = std::find_if(objs.rbegin(), objs.rend(), [&](const NameAndGO& entry) { return entry.name == name; });
+  const auto hasName = [&](const NameAndGO& entry) { return entry.name == name; };
+  const auto found = std::find_if(objs.rbegin(), objs.rend(), hasName);
   return found == objs.rend() ? nullptr : found->go.Get();
 }
 

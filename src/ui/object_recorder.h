@@ -1,5 +1,5 @@
-// Stands on the root of a view and gives scripts its important objects by short names and by number, so that they needn't
-// search the hierarchy. Content lists them; scripts may change the list.
+// Stands on the root of a view and gives scripts its important objects by short names and by number, so that they
+// needn't search the hierarchy. Content lists them; scripts may change the list.
 #pragma once
 
 #include <cstdint>

@@ -12,7 +12,8 @@ struct PictureGame : ScreenGame {
     camera.orthographicSize = 150;
     camera.clearFlags = engine::CameraClear::SolidColor;
     camera.backgroundColor = {1, 1, 1, 1};
-    camera.targetTexture = &engine::Assets::Create<engine::RenderTarget>("picture", 400, 300, engine::PixelFormat::RGBA32, 24);
+    camera.targetTexture =
+        &engine::Assets::Create<engine::RenderTarget>("picture", 400, 300, engine::PixelFormat::RGBA32, 24);
     canvas->renderMode = engine::CanvasMode::Camera;
     canvas->worldCamera = &camera;
     camera.GetTransform().localPosition = {200, 150, -100};

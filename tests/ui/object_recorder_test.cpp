@@ -25,7 +25,8 @@ struct ViewGame : ScriptedGame {
 
 TEST(ObjectRecorder, NamesObjectsAfterTheirLastWordAndCountsEqualOnes) {
   ViewGame game;
-  const std::pair<const char*, const char*> cases[] = {{"btn@Close", "Close"}, {"@Own", "@Own"}, {"a@b@c", "b@c"}, {"Close", "Close_1"}};
+  const std::pair<const char*, const char*> cases[] = {
+      {"btn@Close", "Close"}, {"@Own", "@Own"}, {"a@b@c", "b@c"}, {"Close", "Close_1"}};
   for (const auto& [name, key] : cases) {
     GameObject& object = game.Below(name);
     EXPECT_EQ(game.view.Add(&object), Code::SUCCESS);
@@ -44,9 +45,10 @@ TEST(ObjectRecorder, ServesScriptsAndFollowsTheirChanges) {
   for (const char* name : {"a", "b", "c"}) game.view.Add(&game.Below(name));
   game.view.languages = {{"greeting", "hello"}};
   game.Scripts().GetLuaTable("_G").Set("view", &game.view);
-  EXPECT_EQ(game.Eval("view:Remove(view:GetObjByName('b')), view:GetObjByIndex(1).name, view.objs[2].name, view.objs[2].index"), "0 c c 1");
-  EXPECT_EQ(game.Eval("view:GetObjByName('b'), view:GetObjByIndex(2), view:GetObjByIndex(-1), view:Remove(nil), view:Add(nil)"),
-            "nil nil nil 3 3");
+  EXPECT_EQ(game.Eval("view:Remove(view:GetObjByName('b')), view:GetObjByIndex(1).name"), "0 c");
+  EXPECT_EQ(game.Eval("view.objs[2].name, view.objs[2].index"), "c 1");
+  EXPECT_EQ(game.Eval("view:GetObjByName('b'), view:GetObjByIndex(2), view:GetObjByIndex(-1)"), "nil nil nil");
+  EXPECT_EQ(game.Eval("view:Remove(nil), view:Add(nil)"), "3 3");
   EXPECT_EQ(game.Eval("view.languages[1].value, view.uiParams, view.selectedOptionIndex"), "hello  0");
   GameObject::DestroyNow(game.view.GetObjByName("c"));
   EXPECT_EQ(game.Eval("view:GetObjByName('c')"), "nil");

@@ -8,8 +8,8 @@ namespace ui {
 
 using namespace engine;
 
-// To the first element beneath, and to nothing further below. Of several such buttons one over the other each passes the
-// event on once.
+// To the first element beneath, and to nothing further below. Of several such buttons one over the other, each passes
+// the event on once.
 template <class Handler>
 void ButtonRaycastThrough::RaycastThrough(PointerEventData& eventData) {
   const EventSystem* const system = EventSystem::Current();

@@ -31,18 +31,21 @@ void CustomMeshUICommon::SetDataToPass(UiVertex& vertex, DataLocation location, 
   }
 }
 
-void CustomMeshUICommon::AddData(VertexBuilder& mesh, const std::vector<DataType>& types, const std::vector<DataLocation>& locations) {
+void CustomMeshUICommon::AddData(VertexBuilder& mesh, const std::vector<DataType>& types,
+                                 const std::vector<DataLocation>& locations) {
   if (types.empty() || locations.empty()) return;
   if (types.size() != locations.size())
     return Console::Warning(core::Format("vdm CustomMeshRawImage OnPopulateMesh settingTypeList.Count != "
                                          "settingLocationList.Count: {0} - {1}", types.size(), locations.size()));
   Quad base;
-  if (mesh.vertices.size() != base.size())
-    return Console::Warning(core::Format("vdm CustomMeshRawImage OnPopulateMesh currentVertCount: {0}", mesh.vertices.size()));
+  const size_t count = mesh.vertices.size();
+  if (count != base.size())
+    return Console::Warning(core::Format("vdm CustomMeshRawImage OnPopulateMesh currentVertCount: {0}", count));
   std::ranges::copy(mesh.vertices, base.begin());
-  for (int corner = 0; corner < 4; ++corner)
+  for (size_t corner = 0; corner < count; ++corner)
     for (size_t i = 0; i < types.size(); ++i)
-      if (const auto data = CalData(types[i], corner, base)) SetDataToPass(mesh.vertices[size_t(corner)], locations[i], *data);
+      if (const auto data = CalData(types[i], int(corner), base))
+        SetDataToPass(mesh.vertices[corner], locations[i], *data);
 }
 
 }  // namespace ui

@@ -1,5 +1,5 @@
-// Images that tell their shader, in vertex channels that others leave free, where on the texture and on the quad each pixel
-// lies. Content lists which value goes where.
+// Images that tell their shader, in vertex channels that others leave free, where on the texture and on the quad each
+// pixel lies. Content lists which value goes where.
 #pragma once
 
 #include <array>
@@ -26,7 +26,8 @@ struct CustomMeshUICommon {
   static void SetDataToPass(engine::UiVertex& vertex, DataLocation location, const engine::Vector4& data);
 
   // Meshes of another shape, and lists that don't match, stay as they are, with a warning.
-  static void AddData(engine::VertexBuilder& mesh, const std::vector<DataType>& types, const std::vector<DataLocation>& locations);
+  static void AddData(engine::VertexBuilder& mesh, const std::vector<DataType>& types,
+                      const std::vector<DataLocation>& locations);
 };
 
 template <class Base>
@@ -38,8 +39,9 @@ class CustomMesh : public Base {
     f("settingLocationList", &CustomMesh::settingLocationList);
   }
 
+  // Which value, and at the same place of the other list, where it goes. What goes to one place twice is the last one.
   std::vector<CustomMeshUICommon::DataType> settingTypeList;
-  std::vector<CustomMeshUICommon::DataLocation> settingLocationList;  // of the value at the same place; the last one counts
+  std::vector<CustomMeshUICommon::DataLocation> settingLocationList;
 
  protected:
   void OnPopulateMesh(engine::VertexBuilder& toFill) override {

@@ -15,8 +15,8 @@ class HoleImage : public engine::UiImage {
   engine::Material* GetModifiedMaterial(engine::Material* baseMaterial) override;
 };
 
-// The hole is the polygon of a `PolygonCollider2D` on the same object, without its offset, or the whole rectangle while a
-// `HoleImage` there can be touched.
+// The hole is the polygon of a `PolygonCollider2D` on the same object, without its offset, or the whole rectangle while
+// a `HoleImage` there can be touched.
 class HoleMask : public engine::Mask {
  public:
   engine::PolygonCollider2D* polygon() const;

@@ -74,8 +74,8 @@ void UIMGCircleLine::OnPopulateMesh(VertexBuilder& toFill) {
 
 void UIMGPolygonLine::OnPopulateMesh(VertexBuilder& toFill) {
   const float gap = 1 - width;
-  AddFrame(toFill, 0.25f - gap / 2, 0.75f + gap / 2, 0.4125f + 0.175f * gap, 0.5875f - 0.175f * gap, {width, fillAmount},
-           float(edgeNum) * 10 + 2 * float(isDottingLine) + float(tailLine));
+  AddFrame(toFill, 0.25f - gap / 2, 0.75f + gap / 2, 0.4125f + 0.175f * gap, 0.5875f - 0.175f * gap,
+           {width, fillAmount}, float(edgeNum) * 10 + 2 * float(isDottingLine) + float(tailLine));
 }
 
 void UIMGStraightLine::OnPopulateMesh(VertexBuilder& toFill) {

@@ -38,7 +38,8 @@ void TextGradient::ApplyGradient(std::vector<UiVertex>& vertexList, size_t start
     topY = std::max(topY, vertexList[i].position.y);
   }
   for (size_t i = start; i < end; ++i) {
-    const float t = topY > bottomY ? std::clamp((vertexList[i].position.y - bottomY) / (topY - bottomY), 0.0f, 1.0f) : 0;
+    const float above = vertexList[i].position.y - bottomY;
+    const float t = topY > bottomY ? std::clamp(above / (topY - bottomY), 0.0f, 1.0f) : 0;
     const auto blend = [t](uint8_t bottom, uint8_t top) { return uint8_t(float(bottom) + float(top - bottom) * t); };
     vertexList[i].color = {blend(_bottomColor.r, _topColor.r), blend(_bottomColor.g, _topColor.g),
                            blend(_bottomColor.b, _topColor.b), blend(_bottomColor.a, _topColor.a)};

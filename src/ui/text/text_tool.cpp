@@ -27,7 +27,9 @@ void TextTool::PopulateText(Text& t, std::string_view content) {
   t.CachedTextGenerator().Populate(content, t.GetGenerationSettings(rect ? rect->SizeDelta() : Vector2()));
 }
 
-Vector2 TextTool::GetCharPos(Text& t, int32_t charIndex) { return CharacterAt(t, charIndex).cursor * (1 / t.PixelsPerUnit()); }
+Vector2 TextTool::GetCharPos(Text& t, int32_t charIndex) {
+  return CharacterAt(t, charIndex).cursor * (1 / t.PixelsPerUnit());
+}
 float TextTool::GetCharWidth(Text& t, int32_t charIndex) { return CharacterAt(t, charIndex).width / t.PixelsPerUnit(); }
 
 std::vector<int32_t> TextTool::GetLineStartIndex(Text& t) { return OfLines(t, &TextGenerator::Line::start); }

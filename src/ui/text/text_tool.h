@@ -1,5 +1,5 @@
-// Tells scripts where the characters and lines of a text are, for cursors, highlights and what else stands beside text. It
-// answers for what the text's generator has laid out last: the text as shown, or what `PopulateText` was given.
+// Tells scripts where the characters and lines of a text are, for cursors, highlights and what else stands beside text.
+// It answers for what the text's generator has laid out last: the text as shown, or what `PopulateText` was given.
 #pragma once
 
 #include <cstdint>

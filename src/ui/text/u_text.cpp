@@ -110,8 +110,8 @@ TextGenerationSettings UText::GetGenerationSettings(Vector2 extents) const {
   const bool hasSizes = font() && font()->dynamic;
   const float scale = pixelsPerUnit();
   return {.font = data.font, .fontSize = hasSizes ? data.fontSize : 0, .fontStyle = data.fontStyle, .color = GetColor(),
-          .lineSpacing = data.lineSpacing, .richText = data.richText, .scaleFactor = scale, .textAnchor = data.alignment,
-          .alignByGeometry = data.alignByGeometry, .resizeTextForBestFit = data.bestFit,
+          .lineSpacing = data.lineSpacing, .richText = data.richText, .scaleFactor = scale,
+          .textAnchor = data.alignment, .alignByGeometry = data.alignByGeometry, .resizeTextForBestFit = data.bestFit,
           .resizeTextMinSize = hasSizes ? data.minSize : 0, .resizeTextMaxSize = hasSizes ? data.maxSize : 0,
           .horizontalOverflow = data.horizontalOverflow, .verticalOverflow = data.verticalOverflow,
           .generationExtents = extents * scale, .pivot = GetRect() ? GetRect()->Pivot() : Vector2{0.5f, 0.5f}};
@@ -120,8 +120,9 @@ TextGenerationSettings UText::GetGenerationSettings(Vector2 extents) const {
 float UText::PreferredSize(Axis axis) const {
   TextGenerator& layout = cachedTextGeneratorForLayout();
   const float width = GetRect() ? GetRect()->LocalRect().width : 0;
-  return (axis == Axis::Horizontal ? layout.PreferredWidth(m_Text, GetGenerationSettings({}))
-                                   : layout.PreferredHeight(m_Text, GetGenerationSettings({width, 0}))) / pixelsPerUnit();
+  const float pixels = axis == Axis::Horizontal ? layout.PreferredWidth(m_Text, GetGenerationSettings({}))
+                                                : layout.PreferredHeight(m_Text, GetGenerationSettings({width, 0}));
+  return pixels / pixelsPerUnit();
 }
 
 // Each glyph a tenth larger on every side, with its own place on the texture beside.

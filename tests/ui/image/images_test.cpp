@@ -31,7 +31,8 @@ TEST(CustomMeshImage, TellsItsShaderWhereThePixelsLie) {
     return image.Mesh().vertices;
   };
   const std::vector<UiVertex> plain = build({}, {});
-  const auto both = build({Type::UVCenterRadius, Type::UV0Area, Type::OneZeroUV}, {Location::Uv1, Location::Tangent, Location::Normal});
+  const auto both = build({Type::UVCenterRadius, Type::UV0Area, Type::OneZeroUV},
+                          {Location::Uv1, Location::Tangent, Location::Normal});
   const Vector3 corners[] = {{0, 1, 0.5f}, {0, 0, 0.5f}, {1, 1, 0.5f}, {1, 0, 0.5f}};
   for (size_t i = 0; i < 4; ++i) {
     EXPECT_EQ(both[i].uv1, (Vector4{0.5f, 0.75f, 0.5f, 1}));
@@ -151,7 +152,8 @@ TEST(LineGraphics, HandTheirNumbersToTheShader) {
   circle.SetColor({0.5f, 0.5f, 2, 1});
   const VertexBuilder& mesh = Draw(game, circle);
   ASSERT_EQ(mesh.vertices.size(), 8u);
-  EXPECT_EQ(mesh.indices, (std::vector<uint32_t>{0, 2, 1, 1, 2, 3, 2, 4, 3, 3, 4, 5, 4, 6, 5, 5, 6, 7, 6, 0, 7, 7, 0, 1}));
+  EXPECT_EQ(mesh.indices,
+            (std::vector<uint32_t>{0, 2, 1, 1, 2, 3, 2, 4, 3, 3, 4, 5, 4, 6, 5, 5, 6, 7, 6, 0, 7, 7, 0, 1}));
   EXPECT_EQ(mesh.vertices[2].position, (Vector3{0, 200, 0}));
   const UiVertex& inner = mesh.vertices[3];
   EXPECT_NEAR(inner.uv0.x, 0.5f, 1e-6f);

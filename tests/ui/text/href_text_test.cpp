@@ -67,7 +67,8 @@ TEST(HrefText, ShowsWhatIsNoLink) {
   LinkGame game;
   const std::pair<const char*, const char*> cases[] = {
       {"<a=>x</a>", "<a=>x</a>"}, {"<a=a b>x</a>", "<a=a b>x</a>"}, {"<a=1>x", "<a=1>x"}, {"<a=1 <a=2>x</a>", "<a=1 x"},
-      {"<a=<a=1>x</a></a>", "x</a>"}, {"\xE4\xBD\xA0<a=1>\xE5\xA5\xBD</a>", "\xE4\xBD\xA0\xE5\xA5\xBD"}, {"a<br>b", "a\nb"}};
+      {"<a=<a=1>x</a></a>", "x</a>"},
+      {"\xE4\xBD\xA0<a=1>\xE5\xA5\xBD</a>", "\xE4\xBD\xA0\xE5\xA5\xBD"}, {"a<br>b", "a\nb"}};
   for (const auto& [words, shown] : cases) {
     game.text.SetText(words);
     EXPECT_EQ(game.text.GetText(), shown);

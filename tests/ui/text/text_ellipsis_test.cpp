@@ -29,7 +29,8 @@ TEST(TextEllipsis, CutsWhatDoesntFitAndKeepsItsTags) {
       {"one <b>two three</b> four", "one <b>two </b>..."},
       {"one two three <b>four</b>", "one two <b>..."},
       {"1 < 2 and 3 > 2 ok", "1  2 ok"},
-      {"\xE4\xBD\xA0\xE4\xBD\xA0\xE4\xBD\xA0\xE4\xBD\xA0\xE4\xBD\xA0\xE4\xBD\xA0", "\xE4\xBD\xA0\xE4\xBD\xA0\xE4\xBD\xA0\xE4\xBD\xA0\xE4\xBD\xA0..."}};
+      {"\xE4\xBD\xA0\xE4\xBD\xA0\xE4\xBD\xA0\xE4\xBD\xA0\xE4\xBD\xA0\xE4\xBD\xA0",
+       "\xE4\xBD\xA0\xE4\xBD\xA0\xE4\xBD\xA0\xE4\xBD\xA0\xE4\xBD\xA0..."}};
   for (const auto& [words, shown] : cases) EXPECT_EQ(game.Fit(words), shown);
   EXPECT_EQ(game.text.FontSize(), 14);
   EXPECT_EQ(game.Fit("short"), "short");

@@ -40,7 +40,8 @@ TEST(UText, GivesGlyphsRoomForAnOutlineAndTheirPlaceOnTheTexture) {
   ASSERT_EQ(grown.size(), glyphs.size());
   for (size_t quad = 0; quad < 12; quad += 6) {
     const UiVertex &topLeft = glyphs[quad], &bottomRight = glyphs[quad + 2];
-    const float width = bottomRight.position.x - topLeft.position.x, height = topLeft.position.y - bottomRight.position.y;
+    const float width = bottomRight.position.x - topLeft.position.x;
+    const float height = topLeft.position.y - bottomRight.position.y;
     EXPECT_NEAR(grown[quad].position.x, topLeft.position.x - width / 10, 1e-3f);
     EXPECT_NEAR(grown[quad].position.y, topLeft.position.y + height / 10, 1e-3f);
     EXPECT_NEAR(grown[quad + 4].position.y, bottomRight.position.y - height / 10, 1e-3f);

@@ -15,7 +15,7 @@ namespace engine {
 enum class Key {
   F1, F2, F3, F4, F5, F6, F7, F8, F9, F10, F11, F12, Return, LeftControl, Escape, Space,
   A, B, C, D, E, F, G, H, I, J, K, L, M, N, O, P, Q, R, S, T, U, V, W, X, Y, Z,
-  Digit1, Digit2, Digit3, Digit4,  // of the main row
+  Digit1, Digit2, Digit3, Digit4, Digit5,  // of the main row
   Up, Down, Left, Right, MouseLeft, MouseRight, MouseMiddle
 };
 

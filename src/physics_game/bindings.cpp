@@ -13,6 +13,7 @@
 #include "physics_game/box2d_body_wind.h"
 #include "physics_game/box2d_debug_drawer.h"
 #include "physics_game/scene_helpers.h"
+#include "physics_game/test_scenes/test_scene.h"
 
 namespace physics_game {
 
@@ -34,6 +35,7 @@ void RegisterComponents() {
   ComponentType::Register<Box2DDebugView>("Box2DDebugView");
   ComponentType::Register<Box2DCustomData>("Box2DCustomData");
   ComponentType::Register<Box2DRenderer>("Box2DRenderer");
+  RegisterTestScenes();
 }
 
 void BindPhysicsGame(lua::Registry& registry) {

@@ -1,0 +1,35 @@
+// Chains that the scene itself brings, and how they go.
+#pragma once
+
+#include <vector>
+
+#include "physics_game/box2d_body_chain.h"
+#include "physics_game/test_scenes/test_scene.h"
+
+namespace physics_game {
+
+enum class ChainType : std::int32_t { SimplePendulum, DoublePendulum, Chain, Bridge, SpiderWeb, Custom };
+
+class ChainTestScene : public TestScene {
+ public:
+  static void Fields(auto& f) { f("chainType", &ChainTestScene::chainType); }
+  ChainType chainType = ChainType::SimplePendulum;
+
+  void OnStart() override;
+
+  void CreateChain();
+  void DelChain();  // the first
+  void ClearChain();
+  void RecreateChain() { ClearChain(); }
+  void CycleChainType();
+  void ClearAll();
+  int GetChainCount() const { return int(_chains.size()); }
+
+ protected:
+  void DrawPanel() override;
+
+ private:
+  std::vector<engine::Ref<Box2DBodyChain>> _chains;
+};
+
+}  // namespace physics_game

@@ -1,0 +1,80 @@
+// Ellipses that fall among circles and boxes, and one that only shows its outline. An ellipse sinks into boxes and edges:
+// it collides by formulas that every peer shares.
+#pragma once
+
+#include <vector>
+
+#include "physics_game/box2d_body_obstacle.h"
+#include "physics_game/test_scenes/test_scene.h"
+
+namespace physics_game {
+
+class EllipseContactTest : public TestScene {
+ public:
+  static void Fields(auto& f) {
+    f("autoCreateOnStart", &EllipseContactTest::autoCreateOnStart);
+    f("enableVisualization", &EllipseContactTest::enableVisualization);
+    f("ellipseSemiMajorAxis", &EllipseContactTest::ellipseSemiMajorAxis);
+    f("ellipseSemiMinorAxis", &EllipseContactTest::ellipseSemiMinorAxis);
+    f("circleRadius", &EllipseContactTest::circleRadius);
+    f("boxHalfWidth", &EllipseContactTest::boxHalfWidth);
+    f("boxHalfHeight", &EllipseContactTest::boxHalfHeight);
+  }
+  bool autoCreateOnStart = true, enableVisualization = true;
+  float ellipseSemiMajorAxis = 1.2f, ellipseSemiMinorAxis = 0.3f;
+  float circleRadius = 0.5f;
+  float boxHalfWidth = 1, boxHalfHeight = 0.5f;
+
+  void OnStart() override;
+  void OnFrame() override;
+
+  void CreateTestScene();
+  // Without axes it gets those of the settings.
+  void CreateEllipse(engine::Vector2 position, float semiMajor = 0, float semiMinor = 0, float rotation = 0);
+  void CreateCircle(engine::Vector2 position);
+  void CreateBox(engine::Vector2 position);
+
+ private:
+  void Create(const char* kind, engine::Vector2 position, float rotation, const std::shared_ptr<FixturePoints>& fixture,
+              engine::Color color);
+
+  std::vector<engine::Ref<Box2DBody>> _bodies;
+};
+
+class EllipseTest : public TestScene {
+ public:
+  static void Fields(auto& f) {
+    f("semiMajorAxis", &EllipseTest::semiMajorAxis);
+    f("semiMinorAxis", &EllipseTest::semiMinorAxis);
+    f("rotation", &EllipseTest::rotation);
+    f("density", &EllipseTest::density);
+    f("friction", &EllipseTest::friction);
+    f("restitution", &EllipseTest::restitution);
+    f("autoCreateOnStart", &EllipseTest::autoCreateOnStart);
+    f("enableVisualization", &EllipseTest::enableVisualization);
+    f("ellipseColor", &EllipseTest::ellipseColor);
+  }
+  float semiMajorAxis = 2, semiMinorAxis = 1;
+  float rotation = 0;  // only shown
+  float density = 1, friction = 0.3f, restitution = 0.5f;
+  bool autoCreateOnStart = true, enableVisualization = true;
+  engine::Color ellipseColor{0, 1, 0, 1};
+
+  void OnStart() override;
+  void OnFrame() override;
+
+  void CreateEllipse();
+  void DeleteEllipse();  // the newest
+  void ClearEllipses();
+  void RecreateEllipses();
+  int GetEllipseCount() const { return int(_ellipses.size()); }
+
+ protected:
+  void DrawPanel() override;
+
+ private:
+  std::vector<engine::Ref<Box2DBody>> _ellipses;
+  std::vector<engine::Ref<engine::LineRenderer>> _lineRenderers;
+};
+
+}  // namespace physics_game

@@ -1,0 +1,31 @@
+// One flying target, from a template or made by code.
+#pragma once
+
+#include "physics_game/box2d_body_free_fly.h"
+#include "physics_game/test_scenes/test_scene.h"
+
+namespace physics_game {
+
+class FreeFlyTest : public TestScene {
+ public:
+  static void Fields(auto& f) {
+    f("autoCreateOnStart", &FreeFlyTest::autoCreateOnStart);
+    f("freeFlyTemplate", &FreeFlyTest::freeFlyTemplate);
+    f("loopMovement", &FreeFlyTest::loopMovement);
+  }
+  bool autoCreateOnStart = true;
+  engine::Ref<engine::GameObject> freeFlyTemplate;
+  bool loopMovement = true;
+  engine::Ref<Box2DBodyFreeFly> testFreeFly;
+
+  void OnStart() override;
+  void CreateTestFreeFly();
+
+ protected:
+  void DrawPanel() override;
+
+ private:
+  engine::GameObject& MakeFlyer() const;
+};
+
+}  // namespace physics_game

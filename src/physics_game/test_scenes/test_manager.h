@@ -1,0 +1,47 @@
+// Steps the physics world of a developer scene at a fixed rate, with all bodies below its object.
+#pragma once
+
+#include "engine/console.h"
+#include "physics_game/test_scenes/test_scene.h"
+
+namespace physics_game {
+
+class TestManager : public engine::Component {
+ public:
+  static void Fields(auto& f) {
+    f("uiCanvas", &TestManager::uiCanvas);
+    f("showUI", &TestManager::showUI);
+    f("isPause", &TestManager::isPause);
+    f("stepTime", &TestManager::stepTime);
+  }
+  engine::Ref<engine::GameObject> uiCanvas;
+  bool showUI = true, isPause = false;
+  std::int32_t stepTime = 0;  // seconds between two steps, to watch them one by one; 0 for full speed
+
+  void OnCreate() override {
+    Box2DManager::Instance().Init();
+    engine::Console::Log("Box2D物理系统启动！");
+    for (Box2DBody* body : Owner().GetComponentsInChildren<Box2DBody>()) Box2DManager::Instance().RegisterBody(body);
+  }
+  void OnStart() override {
+    if (uiCanvas) uiCanvas->SetActive(showUI);
+  }
+  void OnFixedStep() override {
+    if (isPause) return;
+    if (stepTime > 0) {
+      _curStepTime -= 0.02f;
+      if (_curStepTime > 0) return;
+      _curStepTime = float(stepTime);
+    }
+    Box2DManager::Instance().Step(0.02f);
+  }
+  void OnDestroy() override {
+    Box2DManager::Instance().Clear();
+    engine::Console::Log("Box2D物理系统清理！");
+  }
+
+ private:
+  float _curStepTime = 0;
+};
+
+}  // namespace physics_game

@@ -1,5 +1,7 @@
 #include "app/bindings.h"
 
+#include "app/boot/driver.h"
+#include "app/boot/umain.h"
 #include "core/script/bindings.h"
 #include "physics_game/bindings.h"
 #include "platform_sdk/bindings.h"
@@ -18,6 +20,7 @@ void RegisterComponents() {
   render::RegisterComponents();
   terrain::RegisterComponents();
   ui::RegisterComponents();
+  engine::ComponentType::Register<UMain>(Driver::STARTGAME_NAME);
 }
 
 void BindApp(lua::Registry& registry) {

@@ -9,6 +9,7 @@
 #include "net/http_request.h"
 #include "physics_game/bindings.h"
 #include "platform_sdk/bindings.h"
+#include "platform_sdk/host/base_platform_sdk_helper.h"
 #include "platform_sdk/host/native_proxy.h"
 #include "render/bindings.h"
 #include "resources/bindings.h"
@@ -18,6 +19,7 @@
 #include "update/android_pkg_downloader.h"
 #include "update/bindings.h"
 #include "update/driver_config.h"
+#include "update/tp_helper.h"
 
 namespace app {
 
@@ -48,6 +50,7 @@ void ConnectServices() {
   platform_sdk::BaseNativeProxy::sendReport() = [](int32_t server_id, const std::string& uid, int32_t code, const std::string& code_msg) {
     net::ApmSystem::Send(server_id, uid, code, code_msg);
   };
+  platform_sdk::BasePlatformSDKHelper::bootText() = &update::TPHelper::I18NGetContent;
   platform_sdk::NativeProxy::setPkgDownloadInfo() = [](const std::string& jsonObj) {
     update::AndroidPkgDownloader::SetPkgDownloadInfo(jsonObj);
   };

@@ -115,8 +115,11 @@ class Content {
 
   void Save(const fs::path& package) const {
     for (const auto& [path, bundle] : _bundles) Save(bundle, package / (path + ".ab"));
-    const std::string table = update::TPHelper::GetTPPath(resources::DependencyTable);
-    Save(BundleWriter("dependencies").Text("dependencies", core::WriteNrbf(_needs)), package / table);
+    const auto save = [&](std::string_view table, const core::TextLists& lists) {
+      Save(BundleWriter("table").Text("table", core::WriteNrbf(lists)), package / update::TPHelper::GetTPPath(table));
+    };
+    save(resources::DependencyTable, _needs);
+    save(resources::VariantTable, {});
   }
 
  private:
@@ -150,19 +153,25 @@ class Content {
 
 }  // namespace
 
-void PackContent(const fs::path& assets, const fs::path& package) {
+void PackContent(const std::vector<fs::path>& folders, const fs::path& package) {
   RegisterComponents();
-  std::vector<std::string> files;
-  for (auto entry = fs::recursive_directory_iterator(assets); entry != fs::recursive_directory_iterator(); ++entry) {
-    if (entry->path().filename().string().starts_with('.')) entry.disable_recursion_pending();
-    else if (entry->is_regular_file()) files.push_back(entry->path().lexically_relative(assets).generic_string());
+  // By bundle: what a later folder has of one stands in for all that earlier ones have.
+  std::map<std::string, std::map<std::string, fs::path>> bundles;
+  for (const fs::path& folder : folders) {
+    std::map<std::string, std::map<std::string, fs::path>> own;
+    for (auto entry = fs::recursive_directory_iterator(folder); entry != fs::recursive_directory_iterator(); ++entry) {
+      const std::string name = entry->path().filename().string(), file = entry->path().lexically_relative(folder).generic_string();
+      if (name.starts_with('.')) entry.disable_recursion_pending();
+      else if (entry->is_regular_file()) own[(entry->path().parent_path() / name.substr(0, name.find('.'))).lexically_relative(folder).generic_string()][file] = folder;
+    }
+    for (auto& [bundle, files] : own) bundles[bundle] = std::move(files);
   }
-  std::ranges::sort(files);
-  // Parts come first: the last asset of a bundle is the one that its name stands for.
-  const auto isPart = [](const std::string& file) { return StemOf(file).find('.') != std::string::npos; };
-  std::ranges::stable_partition(files, isPart);
   Content content;
-  for (const std::string& file : files) content.Add(assets, file);
+  // Parts come first: the last asset of a bundle is the one that its name stands for.
+  for (const bool isPart : {true, false})
+    for (const auto& [bundle, files] : bundles)
+      for (const auto& [file, folder] : files)
+        if ((StemOf(file).find('.') != std::string::npos) == isPart) content.Add(folder, file);
   content.LinkPrefabs();
   content.Save(package);
 }

@@ -15,10 +15,11 @@
 #pragma once
 
 #include <filesystem>
+#include <vector>
 
 namespace app {
 
-// Throws PackError.
-void PackContent(const std::filesystem::path& assets, const std::filesystem::path& package);
+// A file of a later folder takes the place of the same resource from earlier ones. Throws PackError.
+void PackContent(const std::vector<std::filesystem::path>& folders, const std::filesystem::path& package);
 
 }  // namespace app

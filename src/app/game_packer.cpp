@@ -57,7 +57,8 @@ void Save(const BundleWriter& bundle, const fs::path& file) {
 
 }  // namespace
 
-void PackGame(const fs::path& game, const fs::path& package, const std::optional<XorCode>& scramble) {
+void PackGame(const fs::path& game, const fs::path& package, const PackOptions& options) {
+  const auto& scramble = options.scramble;
   if (!fs::is_directory(game)) throw PackError(game.string() + " is no folder");
   std::vector<std::string> scripts, schemas;
   for (auto entry = fs::recursive_directory_iterator(game); entry != fs::recursive_directory_iterator(); ++entry) {
@@ -91,7 +92,16 @@ void PackGame(const fs::path& game, const fs::path& package, const std::optional
   schema.Text(SchemaAsset, content(CompileSchemas(game, schemas)));
   Save(schema, package / (std::string(SchemaBundle) + ".ab"));
 
-  if (fs::is_directory(game / "assets")) PackContent(game / "assets", package);
+  std::vector<fs::path> assets;
+  for (const fs::path& folder : {options.screens, game / "assets"})
+    if (fs::is_directory(folder)) assets.push_back(folder);
+  if (!assets.empty()) PackContent(assets, package);
+
+  if (options.screens.empty()) return;
+  const auto hostCode = engine::ReadFile(game / "vesk.jar");
+  const std::string emptyArchive = "PK\5\6" + std::string(18, '\0');
+  std::string error;
+  if (!engine::ReplaceFile(package / "vesk.jar", hostCode ? *hostCode : emptyArchive, &error)) throw PackError("vesk.jar: " + error);
 }
 
 }  // namespace app

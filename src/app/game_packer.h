@@ -3,6 +3,7 @@
 //   main.lua, ui/login.lua ...   thirteen script bundles
 //   *.proto                      the schema bundle
 //   assets/...                   a bundle for each file, see content_packer.h
+//   vesk.jar                     the host's own code, as it is
 #pragma once
 
 #include <filesystem>
@@ -19,8 +20,12 @@ class PackError : public std::runtime_error {
   using std::runtime_error::runtime_error;
 };
 
-// Scrambled when a key is given. Throws PackError.
-void PackGame(const std::filesystem::path& game, const std::filesystem::path& package,
-              const std::optional<XorCode>& scramble = {});
+struct PackOptions {
+  std::optional<XorCode> scramble;  // of scripts and schemas
+  std::filesystem::path screens;    // what the boot shows, where the game has none of its own
+};
+
+// Throws PackError.
+void PackGame(const std::filesystem::path& game, const std::filesystem::path& package, const PackOptions& options = {});
 
 }  // namespace app

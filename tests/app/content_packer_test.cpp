@@ -15,7 +15,7 @@ struct GameContent : testing::Test {
   TemporaryFolder folder;
 
   void Write(const std::string& name, const std::string& bytes) const { ManagedGame::Write(folder.path / name, bytes); }
-  void Pack() const { app::PackContent(folder.path, game.player.options.packagePath); }
+  void Pack() const { app::PackContent({folder.path}, game.player.options.packagePath); }
   std::string ErrorOfPacking() const {
     try {
       Pack();

@@ -1,2 +1,5 @@
-# The screens of the boot are tested as they are.
-set_source_files_properties(tests/app/boot/boot_screens_test.cpp PROPERTIES COMPILE_DEFINITIONS BOOT_FOLDER="${PROJECT_SOURCE_DIR}/boot")
+# Game code that a release brings; it finds what it calls in the program that loads it.
+add_library(game_code MODULE tests/app/native_code/game_code.cc)
+target_include_directories(game_code PRIVATE src)
+target_compile_definitions(test_app PRIVATE BOOT_SCREENS="${PROJECT_SOURCE_DIR}/boot" GAME_CODE="$<TARGET_FILE:game_code>")
+add_dependencies(test_app game_code)

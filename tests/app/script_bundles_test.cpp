@@ -43,7 +43,7 @@ class ScriptBundles : public testing::Test {
   // Packs the folder and loads what came of it.
   void Load() {
     const auto& package = game.player.options.packagePath;
-    PackGame(folder.path, package, XorCode::Setting());
+    PackGame(folder.path, package, {.scramble = XorCode::Setting()});
     int loaded = 0, reports = 0;
     PBFileManager::Instance().Init([&] { ++loaded; });
     LuaFileManager::Instance().Init([&] { ++loaded; }, [&](int count) { reports += count == LuaABCount; });

@@ -13,10 +13,12 @@
 #include "engine/asset_bundle.h"
 #include "engine/bundle_writer.h"
 #include "engine/file_io.h"
+#include "resources/res_tables.h"
 #include "update/game_version_entry.h"
 #include "update/game_version_mgr.h"
 #include "update/simple_downloader.h"
 #include "update/tp_helper.h"
+#include "update/url_list.h"
 
 namespace app {
 
@@ -27,10 +29,18 @@ using update::TPHelper;
 
 namespace {
 
+constexpr const char* AddressFile = "UrlList_Android.txt";
+
 // What the first stage of the start reads, before there are game version lists.
 bool IsBootFile(std::string_view path) {
   return path == "vesk.jar" || path == "Vesk/Code/Brelmont.ab" || path.starts_with("Vesk/Driver/") ||
          path.find("/Vesk/Driver/") != path.npos;
+}
+
+// What the loading screen stands on, which is there before the update.
+bool IsShownFirst(std::string_view path) {
+  return path.find("/Vesk/Font/") != path.npos || path.find("/Vesk/UI/Module/FirstLoad/") != path.npos ||
+         path == TPHelper::GetTPPath(resources::DependencyTable) || path == TPHelper::GetTPPath(resources::VariantTable);
 }
 
 std::string Read(const fs::path& file) {
@@ -91,7 +101,7 @@ std::string Archive(const fs::path& file, const std::string& list, const std::ve
   return Read(file);
 }
 
-std::string Addresses(const ReleaseOptions& options, int build) {
+std::string Addresses(const ReleaseOptions& options, const std::string& release) {
   rapidjson::StringBuffer text;
   rapidjson::Writer<rapidjson::StringBuffer> json(text);
   json.StartObject();
@@ -104,7 +114,7 @@ std::string Addresses(const ReleaseOptions& options, int build) {
   member("updateUrl", options.baseUrl + "/{1}/res");
   member("updatePackageUrl", options.baseUrl + "/{1}/pkg");
   member("kernelFileUrl", options.baseUrl + "/kernel.json");
-  member("gameReleaseVersion", options.version + "." + std::to_string(build));
+  member("gameReleaseVersion", release);
   std::string servers = options.baseUrl.substr(options.baseUrl.find("//") + 2);
   for (const std::string& backup : options.backups) servers += "|" + backup;
   if (!options.backups.empty()) member("useBackup", servers);
@@ -197,7 +207,7 @@ void MakeApplicationPackage(const fs::path& folder, const fs::path& package, con
     bootText += entry.ToVersionStr() + "\n";
   }
   for (const GameResVerEntry& entry : game.resources) {
-    if (!brings(entry.filePath)) continue;
+    if (!IsShownFirst(entry.filePath) && !(brings && brings(entry.filePath))) continue;
     Write(package / entry.filePath, Read(site.Stored(entry)));
     gameText += entry.ToVersionStr() + "\n";
   }
@@ -206,7 +216,13 @@ void MakeApplicationPackage(const fs::path& folder, const fs::path& package, con
   Write(package / site.GameList(), gameList);
   bootText += GameResVerEntry(site.GameList(), core::MD5Hash::Get(gameList), int32_t(gameList.size()), build).ToVersionStr() + "\n";
   Write(package / site.BootList(), bootText);
-  Write(package / "UrlList_Android.txt", Addresses(options, build));
+  Write(package / AddressFile, Addresses(options, options.version + "." + std::to_string(build)));
+}
+
+void MoveApplicationPackage(const fs::path& package, const ReleaseOptions& options) {
+  const auto old = update::UrlList::FromJson(Read(package / AddressFile));
+  if (!old) throw ReleaseError((package / AddressFile).string() + " is damaged");
+  if (old->baseUrl != options.baseUrl) Write(package / AddressFile, Addresses(options, old->gameReleaseVersion));
 }
 
 }  // namespace app

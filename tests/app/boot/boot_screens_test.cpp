@@ -31,7 +31,7 @@ struct BootScreens : testing::Test {
   BootScreens() {
     app::ConnectServices();
     core::ScreenResizeHelper::Init();
-    app::PackContent(BOOT_FOLDER, game.player.options.packagePath);
+    app::PackContent({BOOT_SCREENS}, game.player.options.packagePath);
     Run(TPHelper::InitI18NContent());
     GameObject& start = Open("Vesk/Driver/GameStartData.ab");
     while (start.GetTransform().ChildCount() > 0) start.GetTransform().GetChild(0)->SetParent(nullptr);

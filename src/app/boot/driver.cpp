@@ -1,0 +1,405 @@
+#include "app/boot/driver.h"
+
+#include "app/boot/game_loading_view.h"
+#include "core/base_logger.h"
+#include "core/files/des_crypto.h"
+#include "core/files/file_utils.h"
+#include "core/files/path_utils.h"
+#include "core/platform_utils.h"
+#include "core/scene/screen_resize_helper.h"
+#include "engine/asset_bundle.h"
+#include "engine/player.h"
+#include "engine/ui/event_system.h"
+#include "net/apm_system.h"
+#include "platform_sdk/host/base_native_proxy.h"
+#include "platform_sdk/host/device_info.h"
+#include "ui/boot/sl_uni_bg_loader.h"
+#include "ui/boot/uconfirm_view.h"
+#include "ui/boot/uni_bg.h"
+#include "update/confirm_dialog.h"
+#include "update/driver_config.h"
+#include "update/driver_updater.h"
+#include "update/driver_version_mgr.h"
+#include "update/simple_loader.h"
+#include "update/tp_helper.h"
+
+namespace app {
+
+using core::BaseLogger;
+using core::PathUtils;
+using core::ScreenResizeHelper;
+using engine::GameObject;
+using engine::NextFrame;
+using engine::Routine;
+using net::ApmSystem;
+using update::DriverConfig;
+using update::Loaded;
+using update::SimpleLoader;
+using update::TPHelper;
+
+namespace {
+
+constexpr std::string_view CodeBundle = "Vesk/Code/Brelmont.ab", TextBundle = "Vesk/Driver/INContent.ab",
+                           BackgroundBundle = "Vesk/Driver/LoadingBG.ab";
+
+bool IsInStore(std::string_view path) { return core::FileUtils::IsFileExists(PathUtils::GetPDResRealFilePath(path)); }
+
+}  // namespace
+
+// ---- the boot's number
+
+void DriverLoadView::Init(GameObject* viewObject) {
+  Destroy();
+  if (!viewObject) return;
+  _viewGO = viewObject;
+  if (engine::Transform* info = viewObject->GetTransform().Find("ProgInfo")) {
+    _progInfoText = info->Owner().GetComponent<engine::Text>();
+    SetProgress(_progress);
+  }
+}
+
+void DriverLoadView::SetProgress(float progress) {
+  _progress = progress;
+  if (_progInfoText) _progInfoText->SetText(core::Format("{0:F2}%", progress));
+}
+
+void DriverLoadView::SetParent(engine::Transform* parent) {
+  if (_viewGO) _viewGO->GetTransform().SetParent(parent, false);
+}
+
+void DriverLoadView::Destroy() {
+  GameObject::Destroy(_viewGO.Get());
+  _viewGO = nullptr;
+  _progInfoText = nullptr;
+}
+
+// ---- creation
+
+void Driver::OnCreate() {
+  TPHelper::themeParkName() = themeParkName;
+  TPHelper::themeParkMapContent() = themeParkMapContent;
+  TPHelper::themeParkCustomContent() = themeParkCustomContent;
+  if (isClearPersistentData) core::FileUtils::DeleteDir(PathUtils::root(), true);
+  BaseLogger::currentLogLevels = 60;  // warnings and worse
+  BaseLogger::UnRegisterLogMsgCallBack(&ApmSystem::SendLog);  // of a boot that went no further
+  BaseLogger::RegisterLogMsgCallBack(&ApmSystem::SendLog);
+  ApmSystem::SetSendLogLevel(60);
+  DriverConfig::Instance().isCheckUpdate = isCheckUpdate;
+  if (isLoadDll && !isCheckUpdate && IsInStore(CodeBundle)) core::FileUtils::DeleteFile(PathUtils::GetPDResRealFilePath(CodeBundle));
+  _files.isLoadDll = isLoadDll;
+  _files.setProgress = [](float percent) { DriverLoadView::Instance().SetProgress(percent); };
+  _files.reloadBackground = [] { ui::UniBG::Instance().Reload(TPHelper::GetTPPath(BackgroundBundle)); };
+  ScreenResizeHelper::Init();
+  SetUpCanvas();
+  Owner().DontDestroyOnLoad();
+}
+
+void Driver::SetUpCanvas() {
+  if (!uDriverRoot) {
+    BaseLogger::Error("uDriverRoot not set!!!");
+    return;
+  }
+  _uDriverRootCanvasScaler = uDriverRoot->GetComponent<engine::CanvasScaler>();
+  if (!dynamic_cast<engine::RectTransform*>(&uDriverRoot->GetTransform()) || !_uDriverRootCanvasScaler) {
+    BaseLogger::Error("uDriverRoot not have canvas component!!!");
+    return;
+  }
+  if (_isPlayingVP) uDriverRoot->SetActive(false);
+  _preBGTrans = dynamic_cast<engine::RectTransform*>(uDriverRoot->GetTransform().Find("PreBG"));
+  UpdateCanvasScale();
+  ScreenResizeHelper::AddCallback({this, &Driver::UpdateCanvasScale});
+}
+
+void Driver::UpdateCanvasScale() {
+  if (_uDriverRootCanvasScaler) _uDriverRootCanvasScaler->matchWidthOrHeight = ScreenResizeHelper::isFitWidth() ? 0 : 1;
+  if (_preBGTrans) _preBGTrans->SetSizeDelta(ScreenResizeHelper::BGSizeDelta());
+}
+
+void Driver::OnStart() { StartRoutine(Begin()); }
+void Driver::OnFrame() { ScreenResizeHelper::Update(); }
+void Driver::OnDestroy() { ScreenResizeHelper::RemoveCallback({this, &Driver::UpdateCanvasScale}); }
+
+// ---- the boot's screen
+
+Routine Driver::Begin() {
+  if (uDriverRoot) uDriverRoot->SetActive(false);
+  co_await NextFrame{};
+  while (_isPlayingVP) co_await NextFrame{};
+  if (uDriverRoot) uDriverRoot->SetActive(true);
+  core::PlatformUtils::SetFPS(DriverConfig::Instance().defaultFrame);
+  StartRoutine(ShowProgressView());
+  auto confirm = ShowConfirmView();
+  co_await std::move(confirm);
+
+  platform_sdk::BaseNativeProxy::Init(Owner());
+  auto first = FirstStage();
+  co_await std::move(first);
+
+  platform_sdk::BaseNativeProxy::CsCallNative("checkAppReady", {PathUtils::root(), "callback_checkAppReady"});
+  co_await NextFrame{};
+}
+
+Routine Driver::ShowProgressView() {
+  BaseLogger::Info("显示DriverLoad UI");
+  ui::UniBG::Instance().Init(TPHelper::GetTPPath(BackgroundBundle), std::make_shared<ui::SLUniBGLoader>());
+  const SimpleLoader::OnLoadFinished show = [&](const Loaded& loaded) {
+    if (!loaded) return;
+    const auto* view = dynamic_cast<GameObject*>(loaded.object);
+    if (!view) return BaseLogger::Error("LoadView文件数据获取错误 ({0})", loaded);
+    GameObject& copy = GameObject::Instantiate(*view);
+    DriverLoadView::Instance().Init(&copy);
+    DriverLoadView::Instance().SetParent(uDriverRoot ? &uDriverRoot->GetTransform() : nullptr);
+    ui::UniBG::Instance().AddBG(copy.GetTransform());
+  };
+  auto load = SimpleLoader::Load("Vesk/Driver/UDriverLoadView.ab", show, {}, true);
+  co_await std::move(load);
+  co_await NextFrame{};
+}
+
+Routine Driver::ShowConfirmView() {
+  BaseLogger::Info("显示DriverConfirm UI");
+  const SimpleLoader::OnLoadFinished show = [&](const Loaded& loaded) {
+    if (!loaded) return;
+    GameObject* copy = nullptr;
+    if (const auto* view = dynamic_cast<GameObject*>(loaded.object)) {
+      copy = &GameObject::Instantiate(*view, uDriverRoot ? &uDriverRoot->GetTransform() : nullptr);
+    } else {
+      BaseLogger::Error("UConfirmView文件数据获取错误 ({0})", loaded);
+    }
+    ui::UConfirmView::Init(copy);
+  };
+  auto load = SimpleLoader::Load(TPHelper::GetTPMapPath("Vesk/Driver/UConfirmView.ab"), show, {}, true);
+  co_await std::move(load);
+  co_await NextFrame{};
+}
+
+// ---- files
+
+Routine Driver::FirstStage() {
+  DriverLoadView& view = DriverLoadView::Instance();
+  BaseLogger::Info("InitI18NContent");
+  auto texts = TPHelper::InitI18NContent();
+  co_await std::move(texts);
+
+  platform_sdk::BaseNativeProxy::CsCallInitConfig();
+  view.SetProgress(2);
+  BaseLogger::Info("LoadUrlList");
+  auto urls = ReadUrlList();
+  co_await std::move(urls);
+
+  ApmSystem::ResetCDNIP();
+  view.SetProgress(5);
+  if (!isCheckUpdate) {
+    view.SetProgress(86);
+    co_return;
+  }
+  BaseLogger::Info("CheckAndHandleClearPDRes");
+  auto release = _files.CheckAndHandleClearPDRes();
+  co_await std::move(release);
+
+  view.SetProgress(20);
+  const std::string textBundle = TPHelper::GetTPMapPath(TextBundle);
+  const bool hadTexts = IsInStore(textBundle);
+  BaseLogger::Info("HandleExtractDriverVerFile");
+  auto extract = _files.HandleExtractDriverVerFile();
+  co_await std::move(extract);
+  if (hadTexts && !IsInStore(textBundle)) {  // the packaged ones are newer
+    auto again = TPHelper::InitI18NContent();
+    co_await std::move(again);
+  }
+
+  view.SetProgress(25);
+  BaseLogger::Info("DownloadDriverVersionFile");
+  auto list = _files.DownloadDriverVersionFile();
+  co_await std::move(list);
+
+  view.SetProgress(36);
+  BaseLogger::Info("DriverVersionMgr.Init");
+  update::DriverVersionMgr::Instance().Init();
+  view.SetProgress(40);
+  update::DriverUpdater::simLogRespond() = &ApmSystem::SendAP;
+  BaseLogger::Info("UpdateDriverReses");
+  auto update = _files.UpdateDriverReses(40, 32);
+  co_await std::move(update);
+
+  view.SetProgress(72);
+  BaseLogger::Info("VerifyCritFiles");
+  auto verify = _files.VerifyCritFiles();
+  co_await std::move(verify);
+  view.SetProgress(86);
+  update::DriverUpdater::simLogRespond() = {};
+}
+
+Routine Driver::ReadUrlList() {
+  DriverConfig& config = DriverConfig::Instance();
+  BaseLogger::Info("从Resource or StreamingAssets目录中读取UrlList文件");
+  const SimpleLoader::OnLoadFinished take = [&](const Loaded& loaded) {
+    const auto bytes = loaded ? SimpleLoader::GetBytes(loaded) : std::nullopt;
+    if (bytes) {
+      config.urlListContent = *bytes;
+      config.urlList = update::UrlList::FromJson(*bytes);
+    }
+    if (config.urlList) BaseLogger::Info("UrlList文件成功，Paths.urlList初始化完毕");
+    else if (loaded) BaseLogger::Error("UrlList文件数据获取错误 ({0})， UrlList中的值将使用初始化的空值", loaded);
+    else BaseLogger::Error("UrlList文件加载失败，UrlList中的值将使用初始化的空值");
+  };
+  config.urlList = nullptr;
+  auto load = SimpleLoader::Load("UrlList_Android.txt", take);
+  co_await std::move(load);
+  if (!config.urlList) config.urlList = std::make_unique<update::UrlList>();
+
+  std::string text;
+  if (isCheckUpdate) {
+    auto download = _files.DownloadConfig(text);
+    co_await std::move(download);
+  }
+  config.urlList->LoadConfig(text);
+  co_await NextFrame{};
+}
+
+// ---- the game
+
+bool Driver::OnMessage(std::string_view name, std::string_view) {
+  if (name != "callback_checkAppReady") return false;
+  if (!std::exchange(_isAppReady, true)) StartRoutine(SecondStage());
+  return true;
+}
+
+Routine Driver::SecondStage() {
+  BaseLogger::Info("DeviceInfo Init");
+  platform_sdk::DeviceInfo::Init();
+  if (isLoadDll) {
+    auto code = LoadCode();
+    co_await std::move(code);
+  } else {
+    _gameCodeModule.emplace();
+  }
+  DriverLoadView::Instance().SetProgress(92);
+  auto start = StartGame();
+  co_await std::move(start);
+}
+
+Routine Driver::LoadCode() {
+  BaseLogger::Info("加载dll");
+  for (;;) {
+    std::string failure;
+    auto attempt = TryCode(failure);
+    co_await std::move(attempt);
+    if (_gameCodeModule) break;
+    if (!failure.empty()) ApmSystem::Send(1005, core::Format("DLL文件数据获取错误 dllFilePath={0} type={1}", CodeBundle, failure));
+    ApmSystem::Send(1005, core::Format("DLL文件加载失败 dllFilePath={0}", CodeBundle));
+    BaseLogger::Error("DLL文件加载失败，filePath：{0}", CodeBundle);
+    const auto isWanted = std::make_shared<bool>(false);
+    const update::ConfirmDialog::Confirmed retry = [isWanted] { *isWanted = true; };
+    if (const auto& show = update::ConfirmDialog::Instance().show)
+      show(TPHelper::I18NGetContent("Prompt"), core::Format("{0}(530)", TPHelper::I18NGetContent("DLLLoadedFailedInfo")),
+           TPHelper::I18NGetContent("Retry"), retry, 5);
+    else retry();
+    do co_await NextFrame{}; while (!*isWanted);
+  }
+  co_await NextFrame{};
+}
+
+// Code of the application package is trusted with it. What has come by the network must be signed; and what is checked are
+// the bytes that run.
+Routine Driver::TryCode(std::string& failure) {
+  const bool isDownloaded = IsInStore(CodeBundle);
+  const SimpleLoader::OnLoadFinished take = [this, isDownloaded, &failure](const Loaded& loaded) {
+    const engine::Ref<engine::AssetBundle> bundle = dynamic_cast<engine::AssetBundle*>(loaded.object);
+    if (!bundle) return;
+    const auto* code = bundle->AssetNames().empty() ? nullptr : bundle->Load<engine::TextAsset>(bundle->AssetNames().back());
+    const auto* signature = bundle->Load<engine::TextAsset>("signature");
+    try {
+      if (!code) throw std::runtime_error("no bytes");
+      const std::string_view bytes = code->Bytes();
+      if (isDownloaded && !(signature && CodeModule::IsSigned(bytes, signature->Bytes()))) throw std::runtime_error("not signed");
+      _gameCodeModule.emplace(bytes.starts_with("XX")
+                                  ? core::DESCrypto::Decrypt(bytes.substr(2), core::DESCrypto::GetResNumber())
+                                  : std::string(bytes));
+    } catch (const std::exception& error) {
+      failure = error.what();
+      BaseLogger::Error("DLL文件数据获取错误 ({0})", failure);
+    }
+    bundle->Unload(true);
+  };
+  return SimpleLoader::LoadUWRData(std::string(CodeBundle), SimpleLoader::Bundle, take, {}, true);
+}
+
+Routine Driver::StartGame() {
+  engine::Scenes& scenes = engine::Player::Current().scenes;
+  if (engine::Transform* events = GetTransform().Find("EventSystem")) events->Owner().SetActive(false);
+  if (auto* dialog = ui::UConfirmView::Instance()) dialog->SetDontDestroyState(true);
+  BaseLogger::Info("开始启动游戏");
+  const auto launch = scenes.Load(SCENE_UMAIN_NAME, engine::LoadMode::Beside);
+  if (launch) co_await launch;
+  const auto unload = scenes.Unload(SCENE_DRIVER_NAME);
+  if (unload) co_await unload;
+
+  const SimpleLoader::OnLoadFinished place = [](const Loaded& loaded) { PlaceStartData(loaded.object, loaded.ToString()); };
+  auto load = SimpleLoader::Load("Vesk/Driver/GameStartData.ab", place, {}, true);
+  co_await std::move(load);
+
+  GameObject* host = engine::Player::Current().Find(HOSTOBJECT_NAME);
+  if (!host) {
+    host = &GameObject::Create(HOSTOBJECT_NAME);
+    BaseLogger::Error("{0} not exist, create one to continue", HOSTOBJECT_NAME);
+  }
+  _gameCodeModule->AddComponent(*host, STARTGAME_NAME);
+  _gameCodeModule.reset();
+  co_await engine::EndOfFrame{};
+
+  DriverLoadView::Instance().Destroy();
+  ScreenResizeHelper::RemoveCallback({this, &Driver::UpdateCanvasScale});
+  GameObject::Destroy(uDriverRoot.Get());
+  GameObject::Destroy(&Owner());
+}
+
+// What the scene has of the same names makes room.
+void Driver::PlaceStartData(engine::Object* loaded, const std::string& type) {
+  const auto* data = dynamic_cast<GameObject*>(loaded);
+  if (!data) return BaseLogger::Error("GameStartData Load Type Error, ({0})", type);
+  engine::Scenes& scenes = engine::Player::Current().scenes;
+  engine::Scene* const scene = scenes.Find(SCENE_UMAIN_NAME);
+  if (!scene) return;
+  scenes.SetActive(*scene);
+  GameObject::DestroyNow(scene->FindRoot(data->Name()));
+  GameObject& copy = GameObject::Instantiate(*data);
+  copy.SetName(data->Name());
+  std::vector<engine::Ref<engine::Transform>> children;
+  for (int i = 0; i < copy.GetTransform().ChildCount(); ++i) children.emplace_back(copy.GetTransform().GetChild(i));
+  for (const auto& child : children) {
+    if (!child) continue;
+    GameObject::DestroyNow(scene->FindRoot(child->Name()));
+    if (child) child->SetParent(nullptr);
+  }
+}
+
+std::string LoadingText() {
+  if (std::string text = DriverLoadView::Instance().text(); !text.empty()) return text;
+  const engine::Transform* view = GameLoadingView::Instance().viewTransform();
+  const engine::Transform* info = view ? view->Find("SldLoading/Text") : nullptr;
+  const auto* text = info ? info->Owner().GetComponent<engine::Text>() : nullptr;
+  return text ? text->GetText() : "";
+}
+
+// ---- the scenes
+
+void DefineBootScenes(std::function<void(Driver&)> prepare) {
+  engine::Scenes& scenes = engine::Player::Current().scenes;
+  scenes.Define(Driver::SCENE_DRIVER_NAME, [prepare = std::move(prepare)] {
+    GameObject& driver = GameObject::Create("Driver");  // keeps what it needs below it, since it outlives the scene
+    GameObject& root = GameObject::Create("UDriverRoot", &driver.GetTransform());
+    root.AddComponent<engine::RectTransform>();
+    root.AddComponent<engine::Canvas>();
+    root.AddComponent<engine::CanvasScaler>();
+    root.AddComponent<engine::GraphicRaycaster>();
+    GameObject::Create("EventSystem", &driver.GetTransform()).AddComponent<engine::EventSystem>();
+    driver.AddComponent<Driver>([&](Driver& added) {
+      added.uDriverRoot = &root;
+      if (prepare) prepare(added);
+    });
+  });
+  scenes.Define(Driver::SCENE_UMAIN_NAME, [] { GameObject::Create(Driver::HOSTOBJECT_NAME); });
+}
+
+}  // namespace app

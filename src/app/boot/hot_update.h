@@ -1,0 +1,73 @@
+// Brings the game's resources in step with the server's version list before the scripts start: first the update packages,
+// each fetched whole, checked and unpacked, then every single file that is still missing or out of date, three at a time.
+// What fails is tried again, with the user's help if need be; what has arrived is recorded at once, so that an update that
+// was interrupted goes on from there.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/routine.h"
+#include "update/android_pkg_downloader.h"
+#include "update/game_version_entry.h"
+#include "update/umain_helper.h"
+
+namespace app {
+
+// One question of the confirm dialog. Its answer may come when nobody waits for it any more.
+class Question {
+ public:
+  // Confirms itself after `seconds`; 0 = never.
+  Question(const std::string& message, std::string_view okKey, float seconds = 0);
+  bool IsAccepted() const { return *_isAccepted; }
+  // Waits for the answer, or takes the question back as soon as `isPointless`.
+  engine::Routine Wait(bool (*isPointless)());
+
+ private:
+  std::shared_ptr<bool> _isAccepted = std::make_shared<bool>(false);
+};
+
+class HotUpdate {
+ public:
+  // `isReleaseChanged`: the application was installed over an older one.
+  explicit HotUpdate(bool isReleaseChanged) : _isReleaseChanged(isReleaseChanged) {}
+  engine::Routine Run();
+
+ private:
+  using Package = update::GameUpdatePkgVerEntry;
+
+  void Plan();
+  void ClearFolder() const;
+  engine::Routine AskWithoutWifi(int64_t bytes, bool& isAccepted);
+
+  engine::Routine Apply(const Package& package, int32_t index);
+  engine::Routine Fetch(const Package& package, int32_t index, std::string file, bool& isComplete);
+  engine::Routine Listen(const Package& package, int32_t index, int attempt, std::string temporary, bool& isComplete);
+  engine::Routine Verify(const Package& package, int32_t index, std::string temporary, bool& isGood);
+  // `counted` of the package's bytes have come as far as `share` says.
+  void ShowPackage(const Package& package, int32_t index, const std::string& tipKey, int64_t finished, int64_t counted, float share);
+
+  engine::Routine UpdateSingleFiles();
+  engine::Routine FetchFiles();
+  // Whether to try again at once.
+  bool RetryNow(int32_t result, const std::string& filePath);
+  void ShowFiles(int64_t bytes);
+
+  const bool _isReleaseChanged;
+  update::UpdateProgress _all;
+  std::vector<Package> _packages;
+  float _pkgBegan = 0;  // progress of all packages when the current one began
+  update::AndroidPkgDownloader _downloader;
+  int64_t _singleFilesTotalSize = 0;
+  bool _updateConfirmAgree = false;
+  bool _needSpecialSet = false;
+
+  std::vector<update::GameResVerEntry> _files;
+  int64_t _filesSize = 0;
+  bool _isUseBackUp = false;
+  double _notConfirmTime = 0;  // until then a failure asks nobody
+  std::unique_ptr<Question> _retry;
+};
+
+}  // namespace app

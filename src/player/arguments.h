@@ -1,0 +1,63 @@
+// The words of a command line: plain ones, and options with a value behind each.
+#pragma once
+
+#include <algorithm>
+#include <initializer_list>
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "app/xor_code.h"
+#include "engine/file_io.h"
+
+class UsageError : public std::runtime_error {
+ public:
+  using std::runtime_error::runtime_error;
+};
+
+class Arguments {
+ public:
+  Arguments(int count, char** words, std::initializer_list<std::string_view> known) {
+    for (int i = 1; i < count; ++i) {
+      const std::string word = words[i];
+      if (!word.starts_with("--")) {
+        plain.push_back(word);
+      } else if (std::find(known.begin(), known.end(), word.substr(2)) == known.end()) {
+        throw UsageError("what is " + word + "?");
+      } else if (i + 1 == count) {
+        throw UsageError(word + " wants a value");
+      } else {
+        _options.emplace_back(word.substr(2), words[++i]);
+      }
+    }
+  }
+
+  std::optional<std::string> Get(std::string_view name) const {
+    for (const auto& [option, value] : _options)
+      if (option == name) return value;
+    return std::nullopt;
+  }
+  std::vector<std::string> All(std::string_view name) const {
+    std::vector<std::string> values;
+    for (const auto& [option, value] : _options)
+      if (option == name) values.push_back(value);
+    return values;
+  }
+  // With which scripts are scrambled.
+  std::optional<app::XorCode> Key() const {
+    const auto name = Get("key");
+    if (!name) return std::nullopt;
+    const auto file = engine::ReadFile(*name);
+    const auto key = file ? app::XorCode::FromBytes(*file) : std::nullopt;
+    if (!key) throw UsageError("the key file is missing or no key");
+    return key;
+  }
+
+  std::vector<std::string> plain;
+
+ private:
+  std::vector<std::pair<std::string, std::string>> _options;
+};

@@ -1,0 +1,62 @@
+// Publishes a game folder for players: see release_publisher.h for what a site holds.
+//
+//   publish GAME SITE --url ADDRESS [--version 1.2.0] [--target NAME] [--backup HOST]... [--archive yes] [--kernel FILE]
+//           [--key FILE] [--package FOLDER]
+//
+// With --package it also writes the application package that an installation begins with.
+#include <filesystem>
+#include <iostream>
+
+#include "app/game_packer.h"
+#include "app/release/release_publisher.h"
+#include "engine/player.h"
+#include "player/arguments.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+void Publish(const Arguments& arguments) {
+  if (arguments.plain.size() != 2) throw UsageError("which game, and where to?");
+  const fs::path game = arguments.plain[0], site = arguments.plain[1];
+  app::ReleaseOptions release;
+  release.baseUrl = arguments.Get("url").value_or("");
+  if (!release.baseUrl.starts_with("http")) throw UsageError("--url wants the site's address");
+  release.backups = arguments.All("backup");
+  release.version = arguments.Get("version").value_or(release.version);
+  release.target = arguments.Get("target").value_or(release.target);
+  release.updatePackage = arguments.Get("archive").has_value();
+  if (const auto kernel = arguments.Get("kernel")) {
+    const auto config = engine::ReadFile(*kernel);
+    if (!config) throw UsageError(*kernel + " can't be read");
+    release.kernelConfig = *config;
+  }
+
+  const fs::path content = site / ".content";
+  fs::remove_all(content);
+  app::PackGame(game, content, {.scramble = arguments.Key(), .screens = BOOT_SCREENS});
+  const app::ReleaseSummary summary = app::PublishRelease(content, site, release);
+  fs::remove_all(content);
+  std::cout << "release " << release.version << "." << summary.build << ": " << summary.changed << " new files";
+  if (!summary.package.empty()) std::cout << ", " << summary.package;
+  std::cout << "\n";
+  if (const auto package = arguments.Get("package"))
+    app::MakeApplicationPackage(site, *package, release);
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+  try {
+    engine::Player player({.persistentPath = fs::temp_directory_path() / "publish"});
+    Publish(Arguments(count, words, {"url", "version", "target", "backup", "archive", "kernel", "key", "package"}));
+    return 0;
+  } catch (const UsageError& error) {
+    std::cerr << error.what() << "\nusage: publish GAME SITE --url ADDRESS [--version 1.2.0] [--target NAME] [--backup HOST]... "
+              << "[--archive yes] [--kernel FILE] [--key FILE] [--package FOLDER]\n";
+    return 2;
+  } catch (const std::exception& error) {
+    std::cerr << error.what() << "\n";
+    return 1;
+  }
+}

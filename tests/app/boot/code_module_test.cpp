@@ -1,0 +1,62 @@
+#include "app/boot/code_module.h"
+
+#include <gtest/gtest.h>
+#include <openssl/evp.h>
+#include <openssl/pem.h>
+
+#include <memory>
+
+#include "app/boot/published_game.h"
+
+namespace {
+
+// What an author does with the private key at home.
+struct Signer {
+  using Key = std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)>;
+  const Key key{EVP_PKEY_Q_keygen(nullptr, nullptr, "ED25519"), EVP_PKEY_free};
+
+  std::string PublicKey() const {
+    const std::unique_ptr<BIO, decltype(&BIO_free)> out(BIO_new(BIO_s_mem()), BIO_free);
+    PEM_write_bio_PUBKEY(out.get(), key.get());
+    char* text = nullptr;
+    const long length = BIO_get_mem_data(out.get(), &text);
+    return {text, size_t(length)};
+  }
+  std::string Sign(std::string_view bytes) const {
+    const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> context(EVP_MD_CTX_new(), EVP_MD_CTX_free);
+    std::string signature(64, '\0');
+    size_t length = signature.size();
+    EVP_DigestSignInit(context.get(), nullptr, nullptr, nullptr, key.get());
+    EVP_DigestSign(context.get(), reinterpret_cast<unsigned char*>(signature.data()), &length,
+                   reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size());
+    return signature;
+  }
+};
+
+}  // namespace
+
+// The application comes with code of its own; a later release brings other code, which must be signed.
+TEST(CodeModule, OfAReleaseRunsWhenItIsSigned) {
+  const Signer author, stranger;
+  const std::string library = engine::ReadFile(GAME_CODE).value();
+  const auto play = [&](const std::string& signature, const std::string& expected) {
+    PublishedGame game;
+    game.Write("assets/Vesk/Code/Brelmont.so", library);
+    game.Publish();
+    game.Install();
+    {
+      PublishedGame::Start run(game, [](app::Driver& driver) { driver.isLoadDll = true; });
+      EXPECT_TRUE(run.Says("code of the game"));
+    }
+    game.Write("assets/Vesk/Code/Brelmont.so", library + "new");  // what stands behind a library doesn't matter
+    if (!signature.empty()) game.Write("assets/Vesk/Code/Brelmont.signature.bin", signature);
+    game.Publish();
+    PublishedGame::Start run(game, [](app::Driver& driver) { driver.isLoadDll = true; });
+    app::CodeModule::publicKey() = author.PublicKey();
+    EXPECT_TRUE(run.Says(expected));
+  };
+  play(author.Sign(library + "new"), "code of the game");
+  play(author.Sign(library), "not signed");
+  play(stranger.Sign(library + "new"), "not signed");
+  play("", "not signed");
+}

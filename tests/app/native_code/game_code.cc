@@ -1,0 +1,14 @@
+// Game code as a release brings it: a library with an application object of its own.
+#include "engine/console.h"
+#include "engine/game_object.h"
+
+namespace {
+class OtherGame : public engine::Component {
+ public:
+  void OnStart() override { engine::Console::Log("code of the game"); }
+};
+}  // namespace
+
+extern "C" engine::Component* AddGameComponent(engine::GameObject& object, const char* type) {
+  return std::string_view(type) == "GRUM.UMain" ? &object.AddComponent<OtherGame>() : nullptr;
+}

@@ -3,6 +3,7 @@
 #include <cstring>
 #include <unordered_map>
 
+#include "engine/animation/animator.h"
 #include "engine/animation/clip.h"
 #include "engine/animation/particle_system.h"
 #include "engine/asset_bundle.h"
@@ -30,6 +31,7 @@ Assets::Assets() { RegisterComponents(); }
 
 void Assets::RegisterComponents() {
   ComponentType::Register<Animation>("Animation");
+  ComponentType::Register<Animator>("Animator");
   ComponentType::Register<AssetList>("AssetList");
   ComponentType::Register<BoxCollider>("BoxCollider");
   ComponentType::Register<Camera>("Camera");

@@ -8,6 +8,15 @@
 #include "ui/image/hole_mask.h"
 #include "ui/image/line_graphics.h"
 #include "ui/image/polygon_image.h"
+#include "ui/motion/dynamic_parabola_mesh_renderer.h"
+#include "ui/motion/fly_tweens.h"
+#include "ui/motion/movers.h"
+#include "ui/motion/sprite_state_switcher.h"
+#include "ui/motion/ui_animation_helper.h"
+#include "ui/motion/ui_follow_curve.h"
+#include "ui/motion/uimg_config_translate.h"
+#include "ui/motion/uimg_players.h"
+#include "ui/motion/uimg_system.h"
 #include "ui/object_recorder.h"
 #include "ui/text/href_text.h"
 #include "ui/text/text_ellipsis.h"
@@ -23,9 +32,17 @@ using engine::ComponentType;
 void RegisterComponents() {
   ComponentType::Register<ButtonRaycastThrough>("ButtonRaycastThrough");
   ComponentType::Register<CanvasDepth>("CanvasDepth");
+  ComponentType::Register<ChasePosition>("GameEngine.Utils.ChasePosition");
   ComponentType::Register<CustomMeshImage>("CustomMeshImage");
   ComponentType::Register<CustomMeshRawImage>("CustomMeshRawImage");
+  ComponentType::Register<DropPosition>("GameEngine.Utils.DropPosition");
+  ComponentType::Register<DynamicParabolaMeshRenderer>("GameEngine.Utils.DynamicParabolaMeshRenderer");
   ComponentType::Register<EmptyRaycast>("EmptyRaycast");
+  ComponentType::Register<FlyTweenAlpha>("GameEngine.Utils.FlyTweenAlpha");
+  ComponentType::Register<FlyTweenFill>("GameEngine.Utils.FlyTweenFill");
+  ComponentType::Register<FlyTweenPosition>("GameEngine.Utils.FlyTweenPosition");
+  ComponentType::Register<FlyTweenScale>("GameEngine.Utils.FlyTweenScale");
+  ComponentType::Register<FlyTweenSize>("GameEngine.Utils.FlyTweenSize");
   ComponentType::Register<HoleImage>("Halvent.HalventEngine.UI.HoleImage");
   ComponentType::Register<HoleMask>("Halvent.HalventEngine.UI.HoleMask");
   ComponentType::Register<HrefText>("HrefText");
@@ -34,20 +51,37 @@ void RegisterComponents() {
   ComponentType::Register<ParticleWrapper>("Game.UI.ParticleWrapper");
   ComponentType::Register<PolygonClick>("PolygonClick");
   ComponentType::Register<PolygonImage>("PolygonImage");
+  ComponentType::Register<SpriteStateSwitcher>("GameScript.SpriteStateSwitcher");
   ComponentType::Register<TextEllipsis>("TextEllipsis");
   ComponentType::Register<TextGradient>("TextGradient");
+  ComponentType::Register<UIAnimationHelper>("UIAnimationHelper");
   ComponentType::Register<UIEffectElement>("UIEffectElement");
+  ComponentType::Register<UIFollowCurve>("GameEngine.GameUse.UIFollowCurve");
   ComponentType::Register<UILabelMultiLanguage>("UILabelMultiLanguage");
+  ComponentType::Register<UIMGActiveAnimation>("UIMG.UIMGActiveAnimation");
   ComponentType::Register<UIMGCircleLine>("UIMGCircleLine");
+  ComponentType::Register<UIMGConfigContent>("UIMG.UIMGConfigContent");
+  ComponentType::Register<UIMGConfigPlayer>("UIMG.UIMGConfigPlayer");
+  ComponentType::Register<UIMGItemListPreview>("UIMG.UIMGItemListPreview");
+  ComponentType::Register<UIMGPlayAnimation>("UIMG.UIMGPlayAnimation");
   ComponentType::Register<UIMGPolygonLine>("UIMGPolygonLine");
   ComponentType::Register<UIMGStraightLine>("UIMGStraightLine");
+  ComponentType::Register<UIMGSystem>("UIMG.UIMGSystem");
+  ComponentType::Register<UIMGTLConfigPlayer>("UIMG.UIMGTLConfigPlayer");
   ComponentType::Register<UText>("UText");
+
+  engine::Assets::Register<UIMGConfigChgSprite>();
+  engine::Assets::Register<UIMGConfigColorChg>();
+  engine::Assets::Register<UIMGConfigTranslate>();
+  engine::Assets::Register<UIMGConfigTweenAlpha>();
 }
 
 void BindUi(lua::Registry& registry) {
   RegisterComponents();
   BindBackground(registry);
   BindCanvasDepth(registry);
+  BindMotionGraphics(registry);
+  BindMovers(registry);
   BindToolbox(registry);
   BindTouch(registry);
   BindTouchAreas(registry);

@@ -41,6 +41,7 @@ inline constexpr const char* TouchClickFunc = "GameEngine.Utils.TouchSceneHelper
 inline constexpr const char* TouchUpFunc = "GameEngine.Utils.TouchSceneHelper.TouchUpFunc";
 inline constexpr const char* UGUITools = "GameEngine.Utils.UGUITools";
 inline constexpr const char* GameObjectHelper = "GameEngine.Utils.GameObjectHelper";
+inline constexpr const char* UIAnimationHelper = "GameEngine.Utils.UIAnimationHelper";
 
 // The user interface
 inline constexpr const char* UniBG = "Halvent.HalventEngine.UI.UniBG";

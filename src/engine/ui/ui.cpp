@@ -6,6 +6,7 @@
 #include "engine/ui/input_field.h"
 #include "engine/ui/layout.h"
 #include "engine/ui/mask.h"
+#include "engine/ui/outline.h"
 #include "engine/ui/raw_image.h"
 #include "engine/ui/scroll_rect.h"
 #include "engine/ui/slider.h"
@@ -28,6 +29,7 @@ void RegisterUi() {
   ComponentType::Register<InputField>("InputField");
   ComponentType::Register<LayoutElement>("LayoutElement");
   ComponentType::Register<Mask>("Mask");
+  ComponentType::Register<Outline>("Outline");
   ComponentType::Register<RawImage>("RawImage");
   ComponentType::Register<RectTransform>("RectTransform");
   ComponentType::Register<ScrollRect>("ScrollRect");

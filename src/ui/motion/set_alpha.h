@@ -1,0 +1,13 @@
+#pragma once
+
+#include "engine/ui/graphic.h"
+
+namespace ui {
+
+inline void SetAlpha(engine::Graphic& element, float alpha) {
+  engine::Color color = element.GetColor();
+  color.a = alpha;
+  element.SetColor(color);
+}
+
+}  // namespace ui

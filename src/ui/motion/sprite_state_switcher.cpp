@@ -1,0 +1,102 @@
+#include "ui/motion/sprite_state_switcher.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/player.h"
+
+namespace ui {
+
+using namespace engine;
+
+void SpriteStateSwitcher::OnCreate() {
+  if (!targetRenderer) targetRenderer = Owner().GetComponent<SpriteRenderer>();
+}
+
+Sprite* SpriteStateSwitcher::GetSpriteByIndex(int index) const {
+  return index >= 0 && index < SpriteCount() ? sprites[size_t(index)].Get() : nullptr;
+}
+
+void SpriteStateSwitcher::RefreshCurrentSprite() {
+  if (Sprite* sprite = CurrentSprite(); sprite && targetRenderer) targetRenderer->sprite = sprite;
+}
+
+bool SpriteStateSwitcher::SetSpriteByIndex(int index, bool useTransition) {
+  Sprite* const next = GetSpriteByIndex(index);
+  if (!next) return false;
+  if (index == _currentIndex) return true;
+  _currentIndex = index;
+  if (!enableSmoothTransition || !useTransition || !Owner().ActiveInHierarchy()) {
+    RefreshCurrentSprite();
+  } else if (targetRenderer) {
+    _transition.Stop();
+    // One that replaces another comes back to what that one has begun with.
+    if (_resting && _resting->renderer != targetRenderer) Finish();
+    const Transform& transform = targetRenderer->GetTransform();
+    if (!_resting) _resting = {targetRenderer, targetRenderer->color, transform.localScale, transform.localPosition};
+    _transition = StartRoutine(Transition(next));
+  }
+  return true;
+}
+
+bool SpriteStateSwitcher::NextSprite(bool loop, bool useTransition) {
+  if (SpriteCount() < 2) return false;
+  const bool isLast = _currentIndex + 1 >= SpriteCount();
+  return (loop || !isLast) && SetSpriteByIndex(isLast ? 0 : _currentIndex + 1, useTransition);
+}
+
+bool SpriteStateSwitcher::PreviousSprite(bool loop, bool useTransition) {
+  if (SpriteCount() < 2) return false;
+  const bool isFirst = _currentIndex <= 0;
+  return (loop || !isFirst) && SetSpriteByIndex(isFirst ? SpriteCount() - 1 : _currentIndex - 1, useTransition);
+}
+
+Routine SpriteStateSwitcher::Transition(Ref<Sprite> next) {
+  const float half = transitionDuration * 0.5f;
+  for (const bool comesIn : {false, true}) {
+    if (comesIn && _resting->renderer) _resting->renderer->sprite = next;
+    for (float elapsed = 0; elapsed < half;) {
+      elapsed += Player::Current().clock.DeltaTime();
+      Show(std::min(elapsed / half, 1.0f), comesIn);
+      co_await NextFrame{};
+    }
+  }
+  Finish();
+}
+
+void SpriteStateSwitcher::Show(float progress, bool comesIn) const {
+  SpriteRenderer* const renderer = _resting->renderer.Get();
+  if (!renderer) return;
+  const float share = comesIn ? progress : 1 - progress;
+  const bool both = transitionType == TransitionType::Combination;
+  if (both || transitionType == TransitionType::FadeInOut) {
+    renderer->color = _resting->color;
+    renderer->color.a *= share;
+  }
+  if (both || transitionType == TransitionType::ScaleInOut) renderer->GetTransform().localScale = _resting->scale * share;
+  if (transitionType == TransitionType::SlideUpDown)
+    renderer->GetTransform().localPosition = _resting->position + slideOffset * (comesIn ? progress - 1 : progress);
+}
+
+void SpriteStateSwitcher::Finish() {
+  const Look look = *std::exchange(_resting, std::nullopt);
+  if (!look.renderer) return;
+  look.renderer->color = look.color;
+  look.renderer->GetTransform().localScale = look.scale;
+  look.renderer->GetTransform().localPosition = look.position;
+}
+
+void SpriteStateSwitcher::StopTransition() {
+  _transition.Stop();
+  _resting.reset();
+}
+
+// The object's routines end when it is switched off: it comes back as a whole.
+void SpriteStateSwitcher::OnDisable() {
+  if (!_resting || Owner().ActiveInHierarchy()) return;
+  _transition.Stop();
+  Finish();
+  RefreshCurrentSprite();
+}
+
+}  // namespace ui

@@ -1,0 +1,69 @@
+// Shows an object of the scene in one of several states, each with a sprite. The old one may fade, shrink or slide away
+// before the new one comes in the same manner.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "engine/component.h"
+#include "engine/graphics/renderer.h"
+
+namespace ui {
+
+enum class TransitionType { FadeInOut, ScaleInOut, SlideUpDown, Combination };  // the last one: fades and shrinks
+
+// Empty entries are no states: asked for one, all answer false or nothing.
+class SpriteStateSwitcher : public engine::Component {
+ public:
+  static void Fields(auto& f) {
+    f("sprites", &SpriteStateSwitcher::sprites);
+    f("currentIndex", &SpriteStateSwitcher::_currentIndex);
+    f("enableSmoothTransition", &SpriteStateSwitcher::enableSmoothTransition);
+    f("transitionDuration", &SpriteStateSwitcher::transitionDuration);
+    f("transitionType", &SpriteStateSwitcher::transitionType);
+    f("targetRenderer", &SpriteStateSwitcher::targetRenderer);
+    f("slideOffset", &SpriteStateSwitcher::slideOffset);
+  }
+
+  std::vector<engine::Ref<engine::Sprite>> sprites;
+  bool enableSmoothTransition = false;  // else nothing but the sprite changes, whatever callers ask for
+  float transitionDuration = 0.5f;
+  TransitionType transitionType = TransitionType::FadeInOut;
+  engine::Ref<engine::SpriteRenderer> targetRenderer;  // else the object's own
+  engine::Vector3 slideOffset{0, 2, 0};
+
+  int CurrentIndex() const { return _currentIndex; }
+  engine::Sprite* CurrentSprite() const { return GetSpriteByIndex(_currentIndex); }
+  int SpriteCount() const { return int(sprites.size()); }
+
+  bool SetSpriteByIndex(int index, bool useTransition);
+  // `loop`: behind the last one comes the first.
+  bool NextSprite(bool loop, bool useTransition);
+  bool PreviousSprite(bool loop, bool useTransition);
+  engine::Sprite* GetSpriteByIndex(int index) const;
+  void RefreshCurrentSprite();
+  // Everything stays as the transition has left it.
+  void StopTransition();
+
+  void OnCreate() override;
+  void OnStart() override { RefreshCurrentSprite(); }
+  void OnDisable() override;
+
+ private:
+  // How the renderer looks between transitions.
+  struct Look {
+    engine::Ref<engine::SpriteRenderer> renderer;
+    engine::Color color;
+    engine::Vector3 scale, position;
+  };
+
+  engine::Routine Transition(engine::Ref<engine::Sprite> next);
+  void Show(float progress, bool comesIn) const;
+  void Finish();
+
+  int _currentIndex = 0;
+  engine::RoutineHandle _transition;
+  std::optional<Look> _resting;  // while a transition runs
+};
+
+}  // namespace ui

@@ -1,0 +1,117 @@
+// Plays animations by name that were drawn with a screen: lists of timed actions that move, size, turn, fade, show and hide
+// other objects. Time is real time, so they run on while the game stands still.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/animation/curve.h"
+#include "engine/callback.h"
+#include "engine/component.h"
+#include "engine/game_object.h"
+
+namespace ui {
+
+enum class UIActionType {
+  Position,  // as seen from the anchors where there are any
+  Scale,
+  Active,  // set at the begin and the end only
+  GraphicAlpha,
+  GroupAlpha,
+  EulerAngles = 6
+};
+
+struct UIAction {
+  static void Fields(auto& f) {
+    f("curve", &UIAction::curve);
+    f("bind_obj", &UIAction::bind_obj);
+    f("start_time", &UIAction::start_time);
+    f("last_time", &UIAction::last_time);
+    f("action_type", &UIAction::action_type);
+    f("f_arg1", &UIAction::f_arg1);
+    f("f_arg2", &UIAction::f_arg2);
+    f("f_arg3", &UIAction::f_arg3);
+    f("f_arg4", &UIAction::f_arg4);
+    f("f_arg5", &UIAction::f_arg5);
+    f("f_arg6", &UIAction::f_arg6);
+    f("s_arg11", &UIAction::s_arg11);
+    f("s_arg12", &UIAction::s_arg12);
+    f("s_arg13", &UIAction::s_arg13);
+    f("s_arg14", &UIAction::s_arg14);
+  }
+
+  engine::AnimationCurve curve;  // without keys the way is even
+  engine::Ref<engine::GameObject> bind_obj;  // without one the action does nothing
+  float start_time = 0, last_time = 0;  // seconds: when it begins, and for how long
+  UIActionType action_type = UIActionType::Position;
+  float f_arg1 = 0, f_arg2 = 0, f_arg3 = 0;  // the begin; of a single value the first is the begin, the second the end
+  float f_arg4 = 0, f_arg5 = 0, f_arg6 = 0;  // the end
+  std::string s_arg11, s_arg12, s_arg13, s_arg14;  // for kinds to come
+
+  // Where the play has brought it: below 0 not yet begun, above `last_time` ended.
+  float last_exec_time = -1;
+
+  UIAction Clone() const;  // not yet begun
+  float GetFArg(int arg_index) const;
+};
+
+struct UIAnimationInfo {
+  static void Fields(auto& f) {
+    f("name", &UIAnimationInfo::name);
+    f("last_time", &UIAnimationInfo::last_time);
+    f("action_list", &UIAnimationInfo::action_list);
+  }
+
+  std::string name = "default";
+  float last_time = 10;
+  std::vector<UIAction> action_list;
+
+  UIAnimationInfo Clone() const;
+  void InitDefault() { *this = {}; }
+};
+
+class UIAnimationHelper : public engine::Component {
+ public:
+  static void Fields(auto& f) { f("playable_list", &UIAnimationHelper::playable_list); }
+
+  std::vector<UIAnimationInfo> playable_list;
+
+  // -1 when there is none of that name.
+  int GetPlayOrder(std::string_view info_name) const;
+
+  // A play that runs is brought to its end first (before a play backward: to its begin), and its callback forgotten. The
+  // callback of one that isn't there is called at once.
+  void StartPlay1(engine::Callback<void()> callback);  // the first one
+  void StartPlay2(std::string_view info_name, engine::Callback<void()> callback);
+  void StartPlay3(std::string_view info_name, int dir, engine::Callback<void()> callback);  // 1 = forward, else back
+
+  // Without the callback. `dir` is for the next play.
+  void StopToEnd();
+  void StopToBegin(int dir);
+  void StopPlay(int dir);  // everything stays where it is
+
+  // Shows a moment without playing.
+  void PlayToTime(std::string_view info_name, float time);
+
+  // For the tool that draws them.
+  void AddPlayable() { playable_list.emplace_back(); }
+  void CopyPlayable(int order);
+  int RemovePlayable(int order);
+  void EditorUpdate() {}
+
+  void OnCreate() override { _play_dir = 1; }
+  void OnFrame() override;
+
+ private:
+  UIAnimationInfo* Playing();
+  void Start(int order, engine::Callback<void()> callback);
+  void Pose(UIAnimationInfo& info, float time);
+
+  int _play_order = -1;
+  double _start_timer = 0;
+  int _play_dir = 1;
+  engine::Callback<void()> _callback;
+};
+
+}  // namespace ui

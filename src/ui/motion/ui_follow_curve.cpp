@@ -1,0 +1,45 @@
+#include "ui/motion/ui_follow_curve.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+namespace ui {
+
+using namespace engine;
+
+void UIFollowCurve::Add(RectTransform& origin, Transform& target) {
+  std::erase_if(_targets, [](const auto& pair) { return !pair.first; });
+  if (!_targets.emplace(&origin, &target).second) throw std::invalid_argument(origin.Name() + " follows a target already");
+}
+
+void UIFollowCurve::OnFrame() {
+  for (const auto& [origin, target] : _targets)
+    if (origin && target) Drive(*origin, target->localPosition);
+}
+
+void UIFollowCurve::Drive(RectTransform& origin, Vector3 place) const {
+  const auto progress = [&](float Vector3::*axis) {
+    const float range = TargetMax.*axis - TargetMin.*axis;
+    return range > 0.00001f ? (place.*axis - TargetMin.*axis) / range : 1;
+  };
+  const float x = progress(&Vector3::x), y = progress(&Vector3::y), z = progress(&Vector3::z);
+  const auto isSet = [](const AnimationCurve& curve) { return !curve.keys.empty(); };
+  const auto value = [&](const AnimationCurve& curve, float at, float low, float high, float otherwise) {
+    return isSet(curve) ? low + (high - low) * std::clamp(curve.Evaluate(at), 0.0f, 1.0f) : otherwise;
+  };
+
+  if (isSet(curvePX2X) || isSet(curvePY2Y) || isSet(curvePZ2X) || isSet(curvePZ2Y))
+    origin.localPosition = {value(curvePX2X, x, posMin.x, posMax.x, 0) + value(curvePZ2X, z, posMin.z, posMax.z, 0),
+                            value(curvePY2Y, y, posMin.y, posMax.y, 0) + value(curvePZ2Y, z, posMin.z, posMax.z, 0), 0};
+  if (isSet(curveSX) || isSet(curveSY) || isSet(curveSZ)) {
+    const float scale = value(curveSZ, z, scaleMin.z, scaleMax.z, 1) * value(curveSY, y, scaleMin.y, scaleMax.y, 1) *
+                        value(curveSX, x, scaleMin.x, scaleMax.x, 1);
+    origin.localScale = {scale, scale, scale};
+  }
+  if (isSet(curveRZ2X) || isSet(curveRZ2Y)) {
+    const Vector2 size = origin.SizeDelta();
+    origin.SetSizeDelta({value(curveRZ2X, z, sizeMin.x, sizeMax.x, size.x), value(curveRZ2Y, z, sizeMin.y, sizeMax.y, size.y)});
+  }
+}
+
+}  // namespace ui

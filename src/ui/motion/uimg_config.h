@@ -1,0 +1,139 @@
+// Steps: the smallest parts of the motion graphics that designers draw with the screens. Each is an asset that describes
+// one change, of transparency, colour, picture or place (uimg_config_translate.h), and does it to whatever element it is
+// given. `UIMGConfigContent` plays them.
+//
+// Screens share the steps, so what a step remembers of its last play is shared too.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/animation/tween.h"
+#include "engine/asset.h"
+#include "engine/game_object.h"
+#include "engine/graphics/sprite.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/ui_image.h"
+
+namespace ui {
+
+struct targetTran {
+  std::string name;
+  engine::Ref<engine::Transform> transform;
+  static void Fields(auto& f) { f("name", &targetTran::name); f("transform", &targetTran::transform); }
+};
+using Targets = std::vector<targetTran>;
+using TweenList = std::vector<engine::TweenPtr>;
+
+class UIMGConfig : public engine::Asset {
+ public:
+  static void Fields(auto& f) { f("targetArray", &UIMGConfig::targetArray); }
+
+  Targets targetArray{{"targetObj", {}}};  // for the designers: a step only acts on what it is given
+  const Targets& GetTargetArray() const { return targetArray; }
+
+  // All act on the first target; without one nothing happens. Whoever plays a step gets the tweens that it began.
+  virtual TweenList Play(const Targets&) { return {}; }
+  virtual void Stop(const Targets&) {}
+  virtual void ResetStatus(const Targets&) {}  // to how it begins
+  virtual void Skip(const Targets&) {}         // to how it ends
+  virtual TweenList GetTween(const Targets&) { return {}; }
+
+  static void ClearTween(const engine::TweenPtr& tween);
+
+ protected:
+  static engine::Transform* First(const Targets& targets) {
+    return targets.empty() ? nullptr : targets.front().transform.Get();
+  }
+  template <class T>
+  static T* First(const Targets& targets) {
+    const engine::Transform* target = First(targets);
+    return target ? target->Owner().GetComponent<T>() : nullptr;
+  }
+};
+
+// What makes a step a kind of content.
+template <class T>
+class UIMGConfigOf : public UIMGConfig {
+ public:
+  std::string_view Kind() const override { return T::KindName; }
+  engine::Json Save(engine::JsonAllocator& allocator, engine::RefCodec& refs) const override {
+    return engine::fields::Save(static_cast<const T&>(*this), allocator, refs);
+  }
+  void Link(const engine::Json& fields, engine::RefCodec& refs) override {
+    engine::fields::Load(static_cast<T&>(*this), fields, refs);
+  }
+};
+
+// Fades a canvas group.
+class UIMGConfigTweenAlpha : public UIMGConfigOf<UIMGConfigTweenAlpha> {
+ public:
+  static constexpr const char* KindName = "fade step";
+  static void Fields(auto& f) {
+    UIMGConfig::Fields(f);
+    f("startValue", &UIMGConfigTweenAlpha::m_startValue);
+    f("endValue", &UIMGConfigTweenAlpha::m_endValue);
+    f("duration", &UIMGConfigTweenAlpha::m_duration);
+    f("ease", &UIMGConfigTweenAlpha::m_ease);
+    f("loopTime", &UIMGConfigTweenAlpha::m_loopTime);
+    f("loopType", &UIMGConfigTweenAlpha::m_loopType);
+  }
+
+  float m_startValue = 0, m_endValue = 0, m_duration = 0;
+  int m_ease = 0, m_loopTime = 0;
+  engine::LoopType m_loopType = engine::LoopType::Restart;
+
+  // Nothing happens when start and end are the same.
+  TweenList Play(const Targets& targets) override;
+  void ResetStatus(const Targets& targets) override { SetAlpha(targets, m_startValue); }
+  void Skip(const Targets& targets) override { SetAlpha(targets, m_endValue); }
+  // Begins a fade, as `Play` does.
+  TweenList GetTween(const Targets& targets) override { return Play(targets); }
+
+ private:
+  static void SetAlpha(const Targets& targets, float alpha);
+};
+
+// Leads an image through the colours of a gradient.
+class UIMGConfigColorChg : public UIMGConfigOf<UIMGConfigColorChg> {
+ public:
+  static constexpr const char* KindName = "colour step";
+  static void Fields(auto& f) {
+    UIMGConfig::Fields(f);
+    f("colorGradient", &UIMGConfigColorChg::m_ColorGradient);
+    f("duration", &UIMGConfigColorChg::duration);
+    f("delay", &UIMGConfigColorChg::delay);
+    f("loopTimes", &UIMGConfigColorChg::loopTimes);
+    f("loopType", &UIMGConfigColorChg::loopType);
+    f("go", &UIMGConfigColorChg::go);
+    f("goPath", &UIMGConfigColorChg::goPath);
+  }
+
+  engine::Gradient m_ColorGradient;
+  float duration = 0, delay = 0;
+  int loopTimes = 0;
+  engine::LoopType loopType = engine::LoopType::Restart;
+  engine::Ref<engine::GameObject> go;  // the designers' notes, with the next one
+  std::string goPath;
+
+  // Of the last play: all that run colour this image.
+  float gradientRate = 0;
+  engine::Ref<engine::UiImage> m_image;
+
+  TweenList Play(const Targets& targets) override { return PlayColorGradient(1, First(targets)); }
+  // 1 = forward, all else = back.
+  TweenList PlayColorGradient(int forward, engine::Transform* target);
+  void GetColorRenderer(const engine::Transform& target) { m_image = target.Owner().GetComponent<engine::UiImage>(); }
+};
+
+class UIMGConfigChgSprite : public UIMGConfigOf<UIMGConfigChgSprite> {
+ public:
+  static constexpr const char* KindName = "sprite step";
+  static void Fields(auto& f) { UIMGConfig::Fields(f); f("targetSprite", &UIMGConfigChgSprite::targetSprite); }
+
+  engine::Ref<engine::Sprite> targetSprite;
+
+  TweenList Play(const Targets& targets) override;
+};
+
+}  // namespace ui

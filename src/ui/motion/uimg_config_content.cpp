@@ -1,0 +1,120 @@
+#include "ui/motion/uimg_config_content.h"
+
+#include "core/format.h"
+#include "engine/console.h"
+
+namespace ui {
+
+using namespace engine;
+using core::Format;
+
+const Targets* UIMGConfigContent::TargetsOf(int index) const {
+  const auto found = _targetsDict.find(index);
+  return found == _targetsDict.end() ? nullptr : &found->second;
+}
+
+template <class F>
+void UIMGConfigContent::ForEachStep(F&& call) const {
+  for (int i = 0; i < int(m_configs.size()); ++i)
+    if (const Targets* targets = TargetsOf(i); targets && m_configs[size_t(i)]) call(*m_configs[size_t(i)], *targets);
+}
+
+template <class F>
+void UIMGConfigContent::WithStep(int index, const char* operation, F&& call) const {
+  if (index < 0 || index >= int(m_configs.size()))
+    return Console::Error(Format("UIMGConfig => {0}(): index: {1} is out of range", operation, index));
+  UIMGConfig* const step = m_configs[size_t(index)].Get();
+  if (!step) return Console::Error(Format("UIMGConfig => {0}(): config[{1}] is null", operation, index));
+  if (const Targets* targets = TargetsOf(index)) call(*step, *targets);
+}
+
+void UIMGConfigContent::SyncTargetsDict() {
+  _targetsDict.clear();
+  for (const configTarget& target : targetTranList)
+    if (!_targetsDict.emplace(target.configIndex, target.targetObjs).second)
+      return Console::Error(Format("UIMGConfigContent: step {0} of {1} has targets twice", target.configIndex, Name()));
+}
+
+Routine UIMGConfigContent::PlayLater(int index, float delay) {
+  co_await Seconds{delay};
+  Play(index);
+}
+
+void UIMGConfigContent::Play() {
+  _tweenList.clear();
+  StopAllRoutines();
+  for (int i = 0; i < int(m_configs.size()); ++i) {
+    if (m_configs[size_t(i)] && TargetsOf(i))
+      StartRoutine(PlayLater(i, size_t(i) < delayParamList.size() ? delayParamList[size_t(i)] : 0));
+    else
+      Console::Error(Format("UIMGConfigContent => Play(), index: {0} no in targetDict", i));
+  }
+  Console::GuardEach(_onPlay, m_CONFIGKEYWORD);
+}
+
+void UIMGConfigContent::Play(int index) {
+  WithStep(index, "Play", [&](UIMGConfig& step, const Targets& targets) {
+    const TweenList tweens = step.Play(targets);
+    _tweenList.insert(_tweenList.end(), tweens.begin(), tweens.end());
+  });
+}
+
+void UIMGConfigContent::Stop() {
+  ForEachStep([](UIMGConfig& step, const Targets& targets) { step.Stop(targets); });
+  for (const TweenPtr& tween : std::exchange(_tweenList, {})) UIMGConfig::ClearTween(tween);
+}
+
+void UIMGConfigContent::Stop(int index) {
+  WithStep(index, "Stop", [](UIMGConfig& step, const Targets& targets) { step.Stop(targets); });
+}
+
+void UIMGConfigContent::ResetConfigStatus() {
+  ForEachStep([](UIMGConfig& step, const Targets& targets) { step.ResetStatus(targets); });
+}
+
+void UIMGConfigContent::ResetConfigStatus(int index) {
+  WithStep(index, "ResetConfigStatus", [](UIMGConfig& step, const Targets& targets) { step.ResetStatus(targets); });
+}
+
+void UIMGConfigContent::Skip() {
+  ForEachStep([](UIMGConfig& step, const Targets& targets) { step.Skip(targets); });
+}
+
+void UIMGConfigContent::Skip(int index) {
+  WithStep(index, "Skip", [](UIMGConfig& step, const Targets& targets) { step.Skip(targets); });
+}
+
+TweenList UIMGConfigContent::GetTween() const {
+  TweenList all;
+  ForEachStep([&](UIMGConfig& step, const Targets& targets) {
+    const TweenList tweens = step.GetTween(targets);
+    all.insert(all.end(), tweens.begin(), tweens.end());
+  });
+  return all;
+}
+
+const configTarget* UIMGConfigContent::GetConfigTargetByIndex(int index) const {
+  return index >= 0 && index < int(targetTranList.size()) ? &targetTranList[size_t(index)] : nullptr;
+}
+
+void UIMGConfigContent::PrintInfo() const {
+  for (size_t i = 0; i < m_configs.size(); ++i) {
+    if (const UIMGConfig* step = m_configs[i].Get())
+      Console::Log(Format("ConfigList {0} :{1} hashCode is:{2}", i, step->Name(), step->InstanceId()));
+    else
+      Console::Log(Format("ConfigList {0} : null", i));
+  }
+  for (const auto& [index, targets] : _targetsDict)
+    for (size_t place = 0; place < targets.size(); ++place) {
+      if (const Transform* node = targets[place].transform.Get())
+        Console::Log(Format("TargetDict: {0} => {1}", index, node->Name()));
+      else
+        Console::Log(Format("TargetDict: {0} => {1}=> transform is null", index, place));
+    }
+  for (size_t i = 0; i < targetTranList.size(); ++i)
+    for (const targetTran& target : targetTranList[i].targetObjs)
+      Console::Log(Format("targetTranList {0} :{1}", i, target.transform ? target.transform->Name() : " null"));
+  for (size_t i = 0; i < delayParamList.size(); ++i) Console::Log(Format("delayParamList {0} :{1}", i, delayParamList[i]));
+}
+
+}  // namespace ui

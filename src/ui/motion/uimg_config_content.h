@@ -1,0 +1,83 @@
+// A sequence of steps on elements of one screen: each step has a delay and targets of its own.
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "engine/callback.h"
+#include "engine/component.h"
+#include "ui/motion/uimg_config.h"
+
+namespace ui {
+
+// Base of all components that play motion graphics.
+class UIMGComBase : public engine::Component {
+ public:
+  // To the end, where a kind has one.
+  virtual void Skip() {}
+};
+
+struct configTarget {
+  int configIndex = 0;  // the step's place
+  Targets targetObjs;
+  static void Fields(auto& f) { f("configIndex", &configTarget::configIndex); f("targetObjs", &configTarget::targetObjs); }
+};
+
+// Steps without targets, and empty places, are left out. The members that take an index say so when there is no such step.
+class UIMGConfigContent : public UIMGComBase {
+ public:
+  static void Fields(auto& f) {
+    f("keyword", &UIMGConfigContent::m_CONFIGKEYWORD);
+    f("configs", &UIMGConfigContent::m_configs);
+    f("delayParamList", &UIMGConfigContent::delayParamList);
+    f("targetTranList", &UIMGConfigContent::targetTranList);
+  }
+
+  std::string m_CONFIGKEYWORD;  // for those who hear of a play
+  std::vector<engine::Ref<UIMGConfig>> m_configs;
+  std::vector<float> delayParamList;  // seconds, one a step
+  std::vector<configTarget> targetTranList;
+
+  using VoidDelegate = engine::Callback<void(const std::string& configName)>;
+  void AddOnPlayListener(VoidDelegate handler) { _onPlay.Add(std::move(handler)); }
+  void RemoveOnPlayListener(const VoidDelegate& handler) { _onPlay.Remove(handler); }
+  void RemoveAllListeners() { _onPlay.Clear(); }
+
+  // Needed after a change of `targetTranList`.
+  void SyncTargetsDict();
+
+  // Each step begins after its delay, in the next frame at the earliest. Steps of an earlier play that still wait never
+  // begin; its tweens run on.
+  void Play();
+  void Play(int index);  // at once
+  // Ends the tweens of the last play. Steps that still wait begin all the same.
+  void Stop();
+  void Stop(int index);
+  void ResetConfigStatus();
+  void ResetConfigStatus(int index);
+  void Skip() override;
+  void Skip(int index);
+
+  TweenList GetTween() const;
+  const configTarget* GetConfigTargetByIndex(int index) const;
+  // One delay for each step.
+  void CheckDelayParamList() { delayParamList.resize(m_configs.size()); }
+  void PrintInfo() const;
+
+  void OnCreate() override { SyncTargetsDict(); }
+  void OnDisable() override { StopAllRoutines(); }
+  void OnFieldsChanged() override { CheckDelayParamList(); }
+
+ private:
+  engine::Routine PlayLater(int index, float delay);
+  const Targets* TargetsOf(int index) const;
+  template <class F> void ForEachStep(F&& call) const;
+  template <class F> void WithStep(int index, const char* operation, F&& call) const;
+
+  std::map<int, Targets> _targetsDict;
+  engine::CallbackList<void(const std::string&)> _onPlay;
+  TweenList _tweenList;
+};
+
+}  // namespace ui

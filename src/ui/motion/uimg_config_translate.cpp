@@ -1,0 +1,128 @@
+#include "ui/motion/uimg_config_translate.h"
+
+#include <algorithm>
+#include <array>
+
+#include "engine/parts.h"
+
+namespace ui {
+
+using namespace engine;
+
+namespace {
+
+std::vector<float Vector3::*> Axes(ValType flags) {
+  std::vector<float Vector3::*> axes;
+  for (const auto& [flag, axis] : {std::pair{ValType::X, &Vector3::x}, {ValType::Y, &Vector3::y}, {ValType::Z, &Vector3::z}})
+    if (UIMGConfigTranslate::HasFlag(int(flags), int(flag))) axes.push_back(axis);
+  return axes;
+}
+
+// The axes that the entry moves, the others stay.
+void PutPosition(Transform& target, const TweenData& data, Vector3 to) {
+  if (data.oriStart) return;
+  Vector3 place = data.isLocal ? target.localPosition : target.Position();
+  for (const auto axis : Axes(data.activeVal)) place.*axis = to.*axis;
+  if (data.isLocal) target.localPosition = place;
+  else target.SetPosition(place);
+}
+
+void PutRotation(Transform& target, const TweenData& data, Vector3 angles) {
+  if (data.isLocal) target.SetLocalEulerAngles(angles);
+  else target.SetEulerAngles(angles);
+}
+
+TweenPtr Settle(TweenPtr tween, const TweenData& data) {
+  tween->loops = data.loopTimes;
+  tween->loopType = data.loopType;
+  tween->delay = data.tweenDelay;
+  if (data.usingCurve == CurveType::selection) tween->ease = data.tweenEase;
+  else if (data.usingCurve == CurveType::AnimCurve) tween->curve = data.curve;
+  return tween;
+}
+
+}  // namespace
+
+TweenData* UIMGConfigTranslate::GetTweenData(TweenType type) {
+  const auto found = std::ranges::find(datas, type, &TweenData::tweenType);
+  return found == datas.end() ? nullptr : &*found;
+}
+
+void UIMGConfigTranslate::SetTweenData(TweenType type, const TweenData& data) {
+  if (TweenData* found = GetTweenData(type)) *found = data;
+}
+
+const TweenData* UIMGConfigTranslate::Active(TweenType type) {
+  const TweenData* data = GetTweenData(type);
+  return data && data->active ? data : nullptr;
+}
+
+TweenList UIMGConfigTranslate::Play(const Targets& targets) {
+  Transform* const target = First(targets);
+  if (!target) return {};
+  Postweens.clear();
+  Scaletween = Rotationtween = nullptr;
+  if (Active(TweenType::Pos)) TweenPos(target);
+  if (Active(TweenType::Scale)) TweenScale(target);
+  if (Active(TweenType::Rotate)) TweenRotate(target);
+  return GetTween(targets);
+}
+
+void UIMGConfigTranslate::Stop(const Targets&) {
+  for (const TweenPtr& tween : Postweens) ClearTween(tween);
+  ClearTween(Scaletween);
+  ClearTween(Rotationtween);
+}
+
+TweenList UIMGConfigTranslate::GetTween(const Targets&) {
+  TweenList tweens;
+  if (Active(TweenType::Pos)) tweens = Postweens;
+  if (Scaletween && Active(TweenType::Scale)) tweens.push_back(Scaletween);
+  if (Rotationtween && Active(TweenType::Rotate)) tweens.push_back(Rotationtween);
+  return tweens;
+}
+
+void UIMGConfigTranslate::TweenPos(Transform* target) {
+  TweenData* const data = GetTweenData(TweenType::Pos);
+  if (!target || !data) return;
+  Vector3 end = data->endValue;
+  if (!data->relativeMove) {
+    PutPosition(*target, *data, data->startValue);
+  } else if (const Vector3 here = target->Position(); data->toTheEnd) {
+    data->startValue = here;
+    end = here + end;
+  } else {
+    data->endValue = end = here;
+    target->SetPosition(here + data->startValue);
+  }
+  const Space space = data->isLocal && !data->relativeMove ? Space::Local : Space::World;
+  for (const auto axis : Axes(data->activeVal))
+    Postweens.push_back(Settle(Part<Tweens>().Move(*target, space, axis, end.*axis, data->duration), *data));
+}
+
+void UIMGConfigTranslate::TweenScale(Transform* target) {
+  const TweenData* data = GetTweenData(TweenType::Scale);
+  if (!target || !data) return;
+  target->localScale = data->startValue;
+  Scaletween = Settle(Part<Tweens>().Scale(*target, data->endValue, data->duration), *data);
+}
+
+void UIMGConfigTranslate::TweenRotate(Transform* target) {
+  const TweenData* data = GetTweenData(TweenType::Rotate);
+  if (!target || !data) return;
+  PutRotation(*target, *data, data->startValue);
+  const Space space = data->isLocal ? Space::Local : Space::World;
+  Rotationtween = Settle(Part<Tweens>().Rotate(*target, space, data->endValue, data->duration, data->rotateMode), *data);
+}
+
+void UIMGConfigTranslate::Put(Transform* target, Vector3 TweenData::*value) {
+  if (!target) return;
+  if (const TweenData* data = Active(TweenType::Pos)) {
+    if (!data->relativeMove) PutPosition(*target, *data, data->*value);
+    else if (data->toTheEnd && value == &TweenData::endValue) target->SetPosition(target->Position() + data->endValue);
+  }
+  if (const TweenData* data = Active(TweenType::Scale)) target->localScale = data->*value;
+  if (const TweenData* data = Active(TweenType::Rotate)) PutRotation(*target, *data, data->*value);
+}
+
+}  // namespace ui

@@ -1,0 +1,97 @@
+// The step that moves, sizes and turns an element, with an entry for each of the three.
+#pragma once
+
+#include <vector>
+
+#include "ui/motion/uimg_config.h"
+
+namespace ui {
+
+enum class TweenType { None, Pos = 1, Rotate = 2, Scale = 4, All = -1 };
+enum class ValType { None, X = 1, Y = 2, Z = 4, All = -1 };  // flags
+enum class CurveType { none, AnimCurve, selection };         // where the ease comes from
+
+struct TweenData {
+  static void Fields(auto& f) {
+    f("active", &TweenData::active);
+    f("tweenType", &TweenData::tweenType);
+    f("endValue", &TweenData::endValue);
+    f("startValue", &TweenData::startValue);
+    f("activeVal", &TweenData::activeVal);
+    f("isLocal", &TweenData::isLocal);
+    f("relativeMove", &TweenData::relativeMove);
+    f("toTheEnd", &TweenData::toTheEnd);
+    f("oriStart", &TweenData::oriStart);
+    f("tweenDelay", &TweenData::tweenDelay);
+    f("duration", &TweenData::duration);
+    f("rotateMode", &TweenData::rotateMode);
+    f("usingCurve", &TweenData::usingCurve);
+    f("curve", &TweenData::curve);
+    f("tweenEase", &TweenData::tweenEase);
+    f("isLoop", &TweenData::isLoop);
+    f("loopType", &TweenData::loopType);
+    f("loopTimes", &TweenData::loopTimes);
+    f("tweenChildren", &TweenData::tweenChildren);
+    f("tweenChildrenOffset", &TweenData::tweenChildrenOffset);
+    f("startTime", &TweenData::startTime);
+    f("reverseFlag", &TweenData::reverseFlag);
+  }
+
+  bool active = false;
+  TweenType tweenType = TweenType::None;
+  engine::Vector3 endValue, startValue;  // places, angles or sizes
+  // Of places only. A relative move goes by `endValue` from where the element stands, or comes back there from
+  // `startValue` away; always in the world.
+  ValType activeVal = ValType::All;
+  bool isLocal = true;
+  bool relativeMove = false, toTheEnd = false;
+  bool oriStart = false;  // from where the element stands instead of `startValue`
+  float tweenDelay = 0, duration = 1;
+  engine::RotateMode rotateMode = engine::RotateMode::Fast;
+  CurveType usingCurve = CurveType::none;
+  engine::AnimationCurve curve;
+  int tweenEase = 0;
+  engine::LoopType loopType = engine::LoopType::Restart;
+  int loopTimes = 0;
+
+  // What the designers' tools keep here; no play reads it.
+  bool isLoop = false, reverseFlag = false;
+  std::vector<engine::Ref<engine::Transform>> tweenChildren;
+  std::vector<engine::Vector3> tweenChildrenOffset;
+  float startTime = 0;
+};
+
+class UIMGConfigTranslate : public UIMGConfigOf<UIMGConfigTranslate> {
+ public:
+  static constexpr const char* KindName = "translate step";
+  static void Fields(auto& f) { UIMGConfig::Fields(f); f("datas", &UIMGConfigTranslate::datas); }
+
+  std::vector<TweenData> datas{{.tweenType = TweenType::Pos}, {.tweenType = TweenType::Rotate}, {.tweenType = TweenType::Scale}};
+  // Of the last play.
+  TweenList Postweens;
+  engine::TweenPtr Scaletween, Rotationtween;
+
+  // Null when there is none.
+  TweenData* GetTweenData(TweenType type);
+  void SetTweenData(TweenType type, const TweenData& data);
+
+  // The tweens of an earlier play run on. A relative move writes where the element stands into this asset.
+  TweenList Play(const Targets& targets) override;
+  void Stop(const Targets& targets) override;
+  void ResetStatus(const Targets& targets) override { Put(First(targets), &TweenData::startValue); }
+  void Skip(const Targets& targets) override { Put(First(targets), &TweenData::endValue); }
+  // Those of the last play.
+  TweenList GetTween(const Targets& targets) override;
+
+  void TweenPos(engine::Transform* target);
+  void TweenScale(engine::Transform* target);
+  void TweenRotate(engine::Transform* target);
+
+  static bool HasFlag(int a, int b) { return (a & b) == b; }
+
+ private:
+  const TweenData* Active(TweenType type);
+  void Put(engine::Transform* target, engine::Vector3 TweenData::*value);
+};
+
+}  // namespace ui

@@ -1,0 +1,206 @@
+#include "ui/motion/uimg_players.h"
+
+#include "engine/console.h"
+
+namespace ui {
+
+using namespace engine;
+
+namespace {
+
+template <class T, class F>
+void ForEach(const std::vector<Ref<T>>& players, F&& call) {
+  for (const Ref<T>& player : players)
+    if (player) call(*player);
+}
+
+// Each kind of player has its own way; other components are passed over.
+template <class Config, class Clip>
+void Tell(UIMGComBase* player, Config&& config, Clip&& clip) {
+  if (auto* configPlayer = dynamic_cast<UIMGConfigPlayer*>(player)) config(*configPlayer);
+  else if (auto* clipPlayer = dynamic_cast<UIMGPlayAnimation*>(player)) clip(*clipPlayer);
+}
+
+void PlayEntry(UIMGComBase* player) {
+  const auto play = [](auto& each) { each.Play(); };
+  Tell(player, play, play);
+}
+
+}  // namespace
+
+void UIMGPlayAnimation::OnCreate() {
+  if (!target) target = Owner().GetComponentInChildren<Animation>();
+  if (target) target->SetEnabled(false);  // the driver advances it
+}
+
+void UIMGPlayAnimation::OnEnable() {
+  if (_activeAni) _activeAni->SetEnabled(true);
+}
+
+UIMGActiveAnimation& UIMGPlayAnimation::MakeDriver() {
+  auto* driver = target->Owner().GetComponent<UIMGActiveAnimation>();
+  if (!driver) driver = &target->Owner().AddComponent<UIMGActiveAnimation>();
+  _activeAni = driver;
+  return *driver;
+}
+
+void UIMGPlayAnimation::Play() {
+  StopAllRoutines();
+  if (Owner().ActiveInHierarchy()) StartRoutine(PlayAfterDelay());
+}
+
+Routine UIMGPlayAnimation::PlayAfterDelay() {
+  if (delay > 0) co_await Seconds{delay};
+  if (!target) co_return;
+  UIMGActiveAnimation& driver = MakeDriver();
+  driver.Play(*target, clipName, playDirection, ifDisabledOnPlay, isloop);
+  if (resetOnPlay) driver.ResetAni();
+  if (_onFinished) driver.onFinished = _onFinished;
+  if (_isPause) driver.Pause();
+  if (_time != 0) driver.SetTime(_time);
+}
+
+void UIMGPlayAnimation::Stop() {
+  StopAllRoutines();
+  SetTime(0);
+  if (auto* driver = Driver()) driver->Stop();
+}
+
+void UIMGPlayAnimation::Pause() {
+  _isPause = true;
+  if (auto* driver = Driver()) driver->Pause();
+}
+
+void UIMGPlayAnimation::Resume() {
+  _isPause = false;
+  if (auto* driver = Driver()) driver->Resume();
+}
+
+void UIMGPlayAnimation::SetTime(float time) {
+  _time = time;
+  if (auto* driver = Driver()) driver->SetTime(time);
+}
+
+void UIMGPlayAnimation::ResetAni() {
+  if (auto* driver = Driver()) {
+    StopAllRoutines();
+    driver->ResetAni();
+  }
+}
+
+void UIMGPlayAnimation::SkipAni() {
+  if (auto* driver = Driver()) {
+    StopAllRoutines();
+    driver->Skip();
+  }
+}
+
+void UIMGPlayAnimation::ResetAniStatus(bool callOnFinish) {
+  StopAllRoutines();
+  if (target) MakeDriver().ResetStatus(target.Get(), callOnFinish, clipName, playDirection);
+}
+
+void UIMGPlayAnimation::SkipAniStatus(bool callOnFinish) {
+  StopAllRoutines();
+  if (target) MakeDriver().SkipStatus(target.Get(), callOnFinish, clipName, playDirection);
+}
+
+void UIMGPlayAnimation::ClearAniEvent() {
+  StopAllRoutines();
+  if (_activeAni) _activeAni->onFinished = nullptr;
+  _onFinished = nullptr;
+}
+
+void UIMGPlayAnimation::SetUseUnscaleTime(bool flag) {
+  if (_activeAni) _activeAni->useUnscaleTime = flag;
+}
+
+void UIMGConfigPlayer::OnCreate() {
+  if (contentList.empty()) RefreshContentList();
+}
+
+void UIMGConfigPlayer::OnStart() {
+  if (playOnAwake) Play();
+}
+
+void UIMGConfigPlayer::Play() {
+  if (contentList.empty()) RefreshContentList();
+  if (Owner().ActiveInHierarchy()) ForEach(contentList, [](auto& content) { content.Play(); });
+}
+
+void UIMGConfigPlayer::PlayAnimations() {
+  if (Owner().ActiveInHierarchy()) ForEach(animationList, [](auto& clip) { clip.Play(); });
+}
+
+void UIMGConfigPlayer::Stop() {
+  ForEach(contentList, [](auto& content) { content.Stop(); });
+}
+void UIMGConfigPlayer::ResetContentStatus() {
+  ForEach(contentList, [](auto& content) { content.ResetConfigStatus(); });
+}
+void UIMGConfigPlayer::ResetAnimStatus() {
+  ForEach(animationList, [](auto& clip) { clip.ResetAniStatus(false); });
+}
+void UIMGConfigPlayer::SkipContentStatus() {
+  ForEach(contentList, [](auto& content) { content.Skip(); });
+}
+void UIMGConfigPlayer::SkipAnims() {
+  ForEach(animationList, [](auto& clip) { clip.SkipAni(); });
+}
+void UIMGConfigPlayer::Skip() {
+  SkipContentStatus();
+  SkipAnims();
+}
+
+void UIMGItemListPreview::AddToPlayList(const GameObject* obj, int animType) {
+  if (animType == AsPlayAnimationSays) animType = m_playAnimation ? ClipPlayer : ConfigPlayer;
+  UIMGComBase* player = nullptr;
+  if (obj && animType == ClipPlayer) player = obj->GetComponent<UIMGPlayAnimation>();
+  else if (obj && animType == ConfigPlayer) player = obj->GetComponent<UIMGConfigPlayer>();
+  if (player) m_playList.push_back(player);
+}
+
+void UIMGItemListPreview::ExcutePlayList() {
+  StopAllRoutines();
+  if (m_playList.empty()) _onFinished();
+  else if (m_delayTime > 0) StartRoutine(PlayOneByOne());
+  else if (m_delayTime == 0) PlayList();
+}
+
+Routine UIMGItemListPreview::PlayOneByOne() {
+  for (size_t i = 0; i < m_playList.size(); ++i) {
+    PlayEntry(m_playList[i].Get());
+    co_await Seconds{m_delayTime};
+  }
+  _onFinished();
+}
+
+void UIMGItemListPreview::PlayList() {
+  for (const auto& player : m_playList) PlayEntry(player.Get());
+  _onFinished();
+}
+
+void UIMGItemListPreview::StopList() {
+  const auto stop = [](auto& player) { player.Stop(); };
+  for (const auto& player : m_playList) Tell(player.Get(), stop, stop);
+}
+
+void UIMGItemListPreview::ClearPlayList() {
+  StopAllRoutines();
+  StopList();
+  m_playList.clear();
+}
+
+void UIMGItemListPreview::ResetListStatus(bool callOnFinish) {
+  for (const auto& player : m_playList)
+    Tell(player.Get(), [](UIMGConfigPlayer& config) { config.ResetContentStatus(); },
+         [=](UIMGPlayAnimation& clip) { clip.ResetAniStatus(callOnFinish); });
+}
+
+void UIMGItemListPreview::SkipListStatus(bool callOnFinish) {
+  for (const auto& player : m_playList)
+    Tell(player.Get(), [](UIMGConfigPlayer& config) { config.SkipContentStatus(); },
+         [=](UIMGPlayAnimation& clip) { clip.SkipAniStatus(callOnFinish); });
+}
+
+}  // namespace ui

@@ -1,5 +1,6 @@
 // What a camera's picture shows of the user interface.
 #include "engine/ui/mask.h"
+#include "engine/ui/outline.h"
 #include "engine/ui/raw_image.h"
 #include "engine/ui/text.h"
 #include "support/picture_game.h"
@@ -75,6 +76,15 @@ TEST(UiPicture, ShowsSpritesTexturesAndFadedGroups) {
   picture = game.Picture();
   EXPECT_EQ(Letter(picture.At(50, 5)), 'b') << "one pixel of border, the rest is stretched";
   EXPECT_NEAR(picture.At(250, 50).g, 128, 1);
+}
+
+TEST(UiPicture, DrawsOutlinesBehindTheElement) {
+  PictureGame game;
+  auto& outline = game.Paint<UiImage>("square", {100, 100, 50, 50}, Red).Owner().AddComponent<Outline>();
+  outline.SetEffectColor(Blue);
+  EXPECT_EQ(Row(game.Picture(), 125, {98, 99, 100, 149, 150, 151}), "wbrrbw");
+  outline.SetEnabled(false);
+  EXPECT_EQ(Row(game.Picture(), 125, {99, 100}), "wr");
 }
 
 TEST(UiPicture, ShowsTextsWithTheirGlyphs) {

@@ -1,0 +1,82 @@
+#include "ui/motion/ui_follow_curve.h"
+#include "ui/motion/ui_follow_target_mgr.h"
+
+#include "ui/toolbox/toolbox_game.h"
+
+using namespace engine;
+
+namespace {
+
+struct Followers : testing::Test {
+  // Both look at 40 x 30 units; the interface stands 1,000 to the right.
+  Followers() {
+    for (const char* name : {"GameSceneCamera", "UIRoot"}) GameObject::Create(name).GetTransform().localPosition.z = -10;
+    game.player.Find("UIRoot")->GetTransform().localPosition.x = 1000;
+    GameObject& uiCamera = GameObject::Create("UICamera", &game.player.Find("UIRoot")->GetTransform());
+    for (GameObject* object : {game.player.Find("GameSceneCamera"), &uiCamera}) {
+      auto& camera = object->AddComponent<Camera>();
+      camera.orthographic = true;
+      camera.orthographicSize = 15;
+    }
+    game.Run("M = GameEngine.GameUse.UIFollowTargetMgr.instance hero, label = New('hero'), New('label') "
+             "up = {x = 0, y = 2, z = 0}");
+  }
+  std::string Label(const std::string& script = "") {
+    game.Run(script + " M:LateUpdate()");
+    return game.Eval("math.floor(label.transform.position.x + 0.5), math.floor(label.transform.position.y + 0.5)");
+  }
+  ToolboxGame game;
+};
+
+TEST_F(Followers, StandOverObjectsInFrontOfTheInterfacesCamera) {
+  EXPECT_EQ(Label("hero.transform.position = {x = 5, y = 3, z = 0} M:BindWorldObj(label, hero, up, false, false)"), "1005 5");
+  EXPECT_EQ(game.Eval("label.transform.localPosition.z"), "0");
+  // Up to a screen away from the view: the width is 40, so viewport 2 lies at x = 60.
+  EXPECT_EQ(Label("hero.transform.position = {x = 59, y = 0, z = 0}"), "1059 2");
+  EXPECT_EQ(Label("hero.transform.position = {x = 60, y = 0, z = 0}"), "-10000 -10000");
+  EXPECT_EQ(Label("hero.transform.position = {x = 1, y = 0, z = 0}"), "1001 2");
+  EXPECT_EQ(Label("hero:SetActive(false)"), "-10000 -10000");
+  EXPECT_EQ(Label("hero:SetActive(true) label:SetActive(false)"), "-10000 -10000");
+  EXPECT_EQ(Label("label:SetActive(true) M:BindWorldObj(label, hero, up, false, true, hero.transform)"), "2 2");
+  EXPECT_EQ(Label("M:UnBind(label) M:UnBind(nil) hero.transform.position = up"), "2 2");
+}
+
+TEST_F(Followers, LoseTheirBindingOutOfViewWhenAskedTo) {
+  EXPECT_EQ(Label("M:BindWorldPos(label, {x = 90, y = 0, z = 0}, true, true)"), "-10000 -10000");
+  EXPECT_EQ(Label("M:BindWorldObj(label, hero, up, true, false)"), "1000 2") << "the place no longer counts";
+  game.Run("other = New('other') M:BindWorldPos(other, up, false, true) T.Destroy(label)");
+  game.Frames(1);
+  game.Run("M:LateUpdate()");
+  EXPECT_EQ(game.Eval("other.transform.position.y"), "2");
+}
+
+TEST_F(Followers, WaitWhileACameraIsMissing) {
+  Label("M:BindWorldPos(label, up, false, false)");
+  GameObject::DestroyNow(game.player.Find("GameSceneCamera"));
+  EXPECT_EQ(Label("label.transform.position = up"), "0 2");
+}
+
+TEST_F(Followers, AreDrivenByCurves) {
+  auto& curve = GameObject::Create("curve").AddComponent<ui::UIFollowCurve>();
+  auto& rect = GameObject::Create("rect").AddComponent<RectTransform>();
+  auto& hero = game.Get<GameObject>("hero")->GetTransform();
+  const AnimationCurve even = AnimationCurve::Linear(0, 0, 1, 1);
+  curve.TargetMax = {10, 0, 10};
+  curve.posMax = {100, 50, 7};
+  curve.curvePX2X = curve.curvePY2Y = curve.curvePZ2X = curve.curveSX = curve.curveRZ2X = even;
+  curve.scaleMax = {3, 3, 3};
+  curve.sizeMax = {40, 40};
+  curve.Add(rect, hero);
+  EXPECT_THROW(curve.Add(rect, hero), std::invalid_argument);
+  hero.localPosition = {5, 0, 20};
+  game.Frames(1);
+  EXPECT_EQ(rect.localPosition, (Vector3{57, 50, 0})) << "an axis without length counts as passed";
+  EXPECT_EQ(rect.localScale, (Vector3{2, 2, 2}));
+  EXPECT_EQ(rect.SizeDelta(), (Vector2{40, 100}));
+  curve.Remove(rect);
+  hero.localPosition = {};
+  game.Frames(1);
+  EXPECT_EQ(rect.localPosition.x, 57);
+}
+
+}  // namespace

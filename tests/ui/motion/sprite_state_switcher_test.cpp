@@ -1,0 +1,88 @@
+#include "ui/motion/sprite_state_switcher.h"
+
+#include "ui/toolbox/toolbox_game.h"
+
+using namespace engine;
+using namespace ui;
+
+namespace {
+
+struct States : testing::Test {
+  States() {
+    auto& made = lamp.AddComponent<SpriteStateSwitcher>([&](SpriteStateSwitcher& each) {
+      for (const char* name : {"off", "dim", "bright"}) each.sprites.push_back(&Assets::Create<Sprite>(name));
+      each.sprites.insert(each.sprites.begin() + 2, nullptr);
+      each.transitionDuration = 1;
+      each.enableSmoothTransition = true;
+    });
+    switcher = &made;
+    renderer.color.a = 0.8f;
+    game.Frames(1);
+  }
+  // The sprite, its transparency and size in hundredths, and its height.
+  std::string After(float seconds) {
+    game.Frames(1, seconds);
+    const auto percent = [](float value) { return std::to_string(std::lround(value * 100)); };
+    return renderer.sprite->Name() + " " + percent(renderer.color.a) + " " + percent(renderer.GetTransform().localScale.x) + " " +
+           percent(renderer.GetTransform().localPosition.y);
+  }
+
+  ToolboxGame game;
+  GameObject& lamp = GameObject::Create("lamp");
+  SpriteRenderer& renderer = lamp.AddComponent<SpriteRenderer>();
+  SpriteStateSwitcher* switcher;
+};
+
+TEST_F(States, AreReachedByIndexAndStep) {
+  EXPECT_EQ(After(0), "off 80 100 0");
+  EXPECT_TRUE(switcher->SetSpriteByIndex(0, true));
+  EXPECT_FALSE(switcher->SetSpriteByIndex(2, false)) << "an empty entry";
+  EXPECT_FALSE(switcher->SetSpriteByIndex(4, false));
+  EXPECT_FALSE(switcher->PreviousSprite(false, false));
+  EXPECT_TRUE(switcher->PreviousSprite(true, false));
+  EXPECT_EQ(After(0), "bright 80 100 0");
+  EXPECT_FALSE(switcher->NextSprite(false, false));
+  EXPECT_TRUE(switcher->NextSprite(true, false));
+  EXPECT_EQ(switcher->CurrentIndex(), 0);
+  switcher->sprites.resize(1);
+  EXPECT_FALSE(switcher->NextSprite(true, false));
+}
+
+TEST_F(States, GiveWayToEachOther) {
+  struct Case { TransitionType type; const char *out, *in; };
+  for (const auto& [type, out, in] : {Case{TransitionType::FadeInOut, "off 40 100 0", "dim 40 100 0"},
+                                      {TransitionType::ScaleInOut, "off 80 50 0", "dim 80 50 0"},
+                                      {TransitionType::SlideUpDown, "off 80 100 100", "dim 80 100 -100"},
+                                      {TransitionType::Combination, "off 40 50 0", "dim 40 50 0"}}) {
+    switcher->SetSpriteByIndex(0, false);
+    game.Frames(1, 0.25f);
+    switcher->transitionType = type;
+    switcher->SetSpriteByIndex(1, true);  // its first step counts this frame's quarter
+    EXPECT_EQ(After(0), out);
+    game.Frames(1, 0.25f);
+    EXPECT_EQ(After(0.25f), in);
+    game.Frames(1, 0.25f);
+    EXPECT_EQ(After(0.25f), "dim 80 100 0");
+  }
+}
+
+TEST_F(States, QuickTapsLeaveNoTrace) {
+  switcher->SetSpriteByIndex(1, true);
+  game.Frames(1, 0.4f);
+  switcher->SetSpriteByIndex(3, true);
+  game.Frames(4, 0.4f);
+  EXPECT_EQ(After(0.4f), "bright 80 100 0");
+
+  switcher->SetSpriteByIndex(0, true);
+  game.Frames(1, 0.25f);
+  lamp.SetActive(false);
+  lamp.SetActive(true);
+  EXPECT_EQ(After(0.1f), "off 80 100 0");
+
+  switcher->SetSpriteByIndex(1, true);
+  game.Frames(1, 0.3f);
+  switcher->StopTransition();
+  EXPECT_EQ(After(1), "off 16 100 0") << "stopped, it stays as it is";
+}
+
+}  // namespace

@@ -1,0 +1,272 @@
+#include "ui/motion/uimg_config_content.h"
+#include "ui/motion/uimg_config_translate.h"
+
+#include "engine/asset_bundle.h"
+#include "support/game_fixture.h"
+#include "ui/bindings.h"
+#include "ui/motion/uimg_system.h"
+
+using namespace engine;
+using namespace ui;
+
+namespace {
+
+// Evenly from 0.2 to 1 in a second.
+void Set(UIMGConfigTweenAlpha& fade) {
+  fade.m_startValue = 0.2f;
+  fade.m_endValue = 1;
+  fade.m_duration = 1;
+  fade.m_ease = 1;
+}
+
+struct Steps : testing::Test {
+  GameFixture game;
+  GameObject& panel = GameObject::Create("panel");
+  GameObject& icon = GameObject::Create("icon", &panel.GetTransform());
+  CanvasGroup& group = icon.AddComponent<CanvasGroup>();
+  UiImage& image = icon.AddComponent<UiImage>();
+  Targets targets{{"icon", &icon.GetTransform()}, {"panel", &panel.GetTransform()}};
+
+  template <class T>
+  T& Step() { return Assets::Create<T>("step"); }
+};
+
+TEST_F(Steps, FadeTheFirstTargetAndLeaveTheirTweensToTheCaller) {
+  auto& fade = Step<UIMGConfigTweenAlpha>();
+  Set(fade);
+  const TweenList tweens = fade.Play(targets);
+  ASSERT_EQ(tweens.size(), 1u);
+  EXPECT_FLOAT_EQ(group.alpha, 0.2f);
+  fade.Stop(targets);
+  game.Frames(1, 0.5f);
+  EXPECT_FLOAT_EQ(group.alpha, 0.6f);
+  UIMGConfig::ClearTween(tweens[0]);
+  game.Frames(1, 0.5f);
+  EXPECT_FLOAT_EQ(group.alpha, 0.6f);
+
+  fade.m_startValue = 1;  // as the end
+  EXPECT_TRUE(fade.Play(targets).empty());
+  EXPECT_FLOAT_EQ(group.alpha, 0.6f);
+  fade.ResetStatus(targets);
+  EXPECT_EQ(group.alpha, 1);
+  for (const Targets& none : {Targets(), Targets{{"gone", {}}}, Targets{{"bare", &panel.GetTransform()}}})
+    EXPECT_TRUE(fade.Play(none).empty());
+}
+
+TEST_F(Steps, ColourAnImageForAsLongAsItLives) {
+  auto& colours = Step<UIMGConfigColorChg>();
+  colours.m_ColorGradient.colorKeys = {{{0, 0, 0, 1}, 0}, {{1, 0, 0, 1}, 1}};
+  colours.duration = 1;
+  colours.delay = 0.5f;
+  colours.loopTimes = -1;
+  const TweenPtr tween = colours.Play(targets).at(0);
+  tween->ease = 1;
+  game.Frames(1, 0.4f);
+  EXPECT_EQ(image.GetColor(), (Color{1, 1, 1, 1})) << "not before the delay is over";
+  game.Frames(1, 0.6f);
+  EXPECT_NEAR(image.GetColor().r, 0.5f, 1e-5f);
+  GameObject::DestroyNow(&icon);
+  game.Frames(2);
+  EXPECT_FALSE(tween->IsActive());
+}
+
+TEST_F(Steps, ChangeAPicture) {
+  auto& change = Step<UIMGConfigChgSprite>();
+  change.targetSprite = &Assets::Create<Sprite>("star");
+  change.Play(targets);
+  EXPECT_EQ(image.GetSprite(), change.targetSprite);
+}
+
+// The icon stands at (1, 2, 3) below a panel at (10, 0, 0).
+TEST_F(Steps, MoveAsTheirEntrySays) {
+  panel.GetTransform().localPosition = {10, 0, 0};
+  struct Case {
+    const char* name;
+    TweenData data;
+    Vector3 start, half, reset, skipped;  // local places: when the play begins, after half of it, after each call alone
+  };
+  const Vector3 home{1, 2, 3}, from{4, 4, 4}, to{8, 8, 8};
+  const Case cases[] = {
+      {"local", {}, from, {6, 6, 6}, from, to},
+      {"in the world", {.isLocal = false}, {-6, 4, 4}, {-4, 6, 6}, {-6, 4, 4}, {-2, 8, 8}},
+      {"one axis", {.activeVal = ValType::Y}, {1, 4, 3}, {1, 6, 3}, {1, 4, 3}, {1, 8, 3}},
+      {"from here", {.oriStart = true}, home, {4.5f, 5, 5.5f}, home, home},
+      {"on from here", {.relativeMove = true, .toTheEnd = true}, home, {5, 6, 7}, home, {9, 10, 11}},
+      {"back to here", {.activeVal = ValType::X, .relativeMove = true}, {5, 6, 7}, {3, 6, 7}, home, home}};
+  Transform& node = icon.GetTransform();
+  for (const auto& [name, data, start, half, reset, skipped] : cases) {
+    auto& step = Step<UIMGConfigTranslate>();
+    TweenData& entry = *step.GetTweenData(TweenType::Pos);
+    entry = data;
+    entry.tweenType = TweenType::Pos;
+    entry.active = true;
+    entry.startValue = from;
+    entry.endValue = to;
+    entry.usingCurve = CurveType::AnimCurve;
+    entry.curve = AnimationCurve::Linear(0, 0, 1, 1);
+
+    node.localPosition = home;
+    step.ResetStatus(targets);
+    EXPECT_EQ(node.localPosition, reset) << name;
+    node.localPosition = home;
+    step.Skip(targets);
+    EXPECT_EQ(node.localPosition, skipped) << name;
+
+    node.localPosition = home;
+    EXPECT_EQ(step.Play(targets).size(), data.activeVal == ValType::All ? 3u : 1u) << name;
+    EXPECT_EQ(node.localPosition, start) << name;
+    game.Frames(1, 0.5f);
+    EXPECT_EQ(node.localPosition, half) << name;
+    step.Stop({});
+    game.Frames(1, 0.5f);
+    EXPECT_EQ(node.localPosition, half) << name;
+  }
+}
+
+TEST_F(Steps, SizeAndTurnAtTheSameTime) {
+  auto& step = Step<UIMGConfigTranslate>();
+  for (const TweenType type : {TweenType::Scale, TweenType::Rotate}) {
+    TweenData& entry = *step.GetTweenData(type);
+    entry.active = true;
+    entry.startValue = {1, 1, 1};
+    entry.endValue = {3, 3, 3};
+    entry.usingCurve = CurveType::selection;
+    entry.tweenEase = 1;
+    entry.tweenDelay = 1;
+  }
+  const TweenList tweens = step.Play(targets);
+  EXPECT_EQ(tweens, (TweenList{step.Scaletween, step.Rotationtween}));
+  game.Frames(1, 1.5f);
+  EXPECT_EQ(icon.GetTransform().localScale, (Vector3{2, 2, 2}));
+  EXPECT_NEAR(icon.GetTransform().LocalEulerAngles().x, 2, 0.05f);
+  EXPECT_EQ(step.GetTween(targets), tweens);
+  step.ResetStatus(targets);
+  EXPECT_EQ(icon.GetTransform().localScale, (Vector3{1, 1, 1}));
+}
+
+// Two steps out of a real bundle, for the icon: a fade at once and a move half a second later.
+struct Contents : testing::Test {
+  Contents() {
+    RegisterComponents();
+    UIMGConfigTweenAlpha fade;
+    Set(fade);
+    UIMGConfigTranslate move;
+    TweenData& way = *move.GetTweenData(TweenType::Pos);
+    way.active = true;
+    way.endValue = {8, 0, 0};
+    way.usingCurve = CurveType::selection;
+    way.tweenEase = 1;
+    game.Bundle("panel.ab").Add("fade", fade).Add("move", move).Prefab("panel", [&](GameObject& root) {
+      GameObject& child = GameObject::Create("icon", &root.GetTransform());
+      child.AddComponent<CanvasGroup>();
+      root.AddComponent<UIMGConfigContent>([&](UIMGConfigContent& made) {
+        made.m_CONFIGKEYWORD = "opening";
+        made.m_configs = {&fade, &move};
+        made.delayParamList = {0, 0.5f, 7};
+        made.targetTranList = {{0, {{"icon", &child.GetTransform()}}}, {1, {{"icon", &child.GetTransform()}}}};
+      });
+    });
+    const auto* prefab = AssetBundle::Open(game.folder.path / "package/panel.ab")->Load<GameObject>("panel");
+    panel = &GameObject::Instantiate(*prefab);
+    content = panel->GetComponent<UIMGConfigContent>();
+    icon = panel->GetTransform().GetChild(0);
+  }
+  float Alpha() const { return icon->Owner().GetComponent<CanvasGroup>()->alpha; }
+
+  GameFixture game;
+  GameObject* panel;
+  UIMGConfigContent* content;
+  Transform* icon;
+};
+
+TEST_F(Contents, PlayEachStepAfterItsDelay) {
+  std::string heard;
+  content->AddOnPlayListener([&](const std::string& keyword) { heard += keyword; });
+  content->Play();
+  EXPECT_EQ(heard, "opening");
+  EXPECT_EQ(Alpha(), 1) << "never before the next frame";
+  game.Frames(1, 0.25f);
+  EXPECT_FLOAT_EQ(Alpha(), 0.2f);
+  game.Frames(1, 0.25f);
+  EXPECT_FLOAT_EQ(Alpha(), 0.4f);
+  game.Frames(1, 0.25f);
+  EXPECT_EQ(icon->localPosition.x, 2);
+
+  content->Stop();
+  game.Frames(1, 0.25f);
+  EXPECT_EQ(icon->localPosition.x, 2);
+  content->Skip();
+  EXPECT_EQ(Alpha(), 1);
+  EXPECT_EQ(icon->localPosition.x, 8);
+  content->ResetConfigStatus(1);
+  EXPECT_EQ(icon->localPosition.x, 0);
+  EXPECT_EQ(content->delayParamList.size(), 2u);
+  EXPECT_TRUE(game.console.Errors().empty());
+}
+
+TEST_F(Contents, ForgetWaitingStepsWhenPlayedAgainOrSwitchedOffButNotWhenStopped) {
+  content->Play();
+  game.Frames(1, 0.25f);
+  content->Stop();
+  game.Frames(2, 0.25f);
+  EXPECT_EQ(icon->localPosition.x, 2);
+
+  content->Stop();
+  content->Play();
+  game.Frames(1, 0.4f);
+  content->Play();
+  game.Frames(1, 0.4f);
+  EXPECT_EQ(icon->localPosition.x, 2);
+  panel->SetActive(false);
+  panel->SetActive(true);
+  game.Frames(2, 0.4f);
+  EXPECT_EQ(icon->localPosition.x, 2);
+}
+
+TEST_F(Contents, NameTheStepsThatCantPlay) {
+  content->targetTranList = {{1, {}}, {1, {{"icon", icon}}}, {0, {{"icon", icon}}}};
+  content->SyncTargetsDict();
+  EXPECT_TRUE(game.console.Has("step 1 of panel(Clone) has targets twice"));
+  content->Play();
+  EXPECT_TRUE(game.console.Has("UIMGConfigContent => Play(), index: 0 no in targetDict"));
+  content->m_configs[0] = nullptr;
+  content->Play(-1);
+  content->Stop(2);
+  content->Skip(0);
+  EXPECT_TRUE(game.console.Has("UIMGConfig => Play(): index: -1 is out of range"));
+  EXPECT_TRUE(game.console.Has("UIMGConfig => Stop(): index: 2 is out of range"));
+  EXPECT_TRUE(game.console.Has("UIMGConfig => Skip(): config[0] is null"));
+  content->PrintInfo();
+  EXPECT_TRUE(game.console.Has("ConfigList 0 : null"));
+  EXPECT_TRUE(game.console.Has("targetTranList 1 :icon"));
+  EXPECT_TRUE(game.console.Has("delayParamList 1 :0.5"));
+}
+
+struct Known : UIMGTLConfigPlayer {
+  UIMGConfig* LoadConfig(const std::string& path) override {
+    ++asked;
+    return path == "move" ? step.Get() : nullptr;
+  }
+  Ref<UIMGConfig> step;
+  int asked = 0;
+};
+
+TEST_F(Contents, StepsPlayedByNameAreUndoneAtOnce) {
+  GameObject::Create("store").AddComponent<UIMGSystem>();
+  auto& player = panel->AddComponent<Known>();
+  player.step = content->m_configs[1];
+  player.targets = {{"icon", icon}};
+  icon->localPosition.y = 5;
+  player.RecordStatus();
+  player.Play("move");
+  player.Play("unknown");
+  player.Play("unknown");
+  EXPECT_EQ(player.asked, 2);
+  game.Frames(1, 0.5f);
+  EXPECT_EQ(icon->localPosition, (Vector3{4, 0, 0}));
+  player.ResetStatus();
+  game.Frames(1, 0.5f);
+  EXPECT_EQ(icon->localPosition, (Vector3{0, 5, 0}));
+}
+
+}  // namespace

@@ -24,7 +24,8 @@ void Animator::Update(float seconds) {
   if (!clip) return;
   const float length = clip->Length();
   _normalizedTime = length > 0 ? _normalizedTime + seconds / length : seconds < 0 ? 0.0f : 1.0f;
-  const float share = clip->wrapMode == ClipWrapMode::Loop ? _normalizedTime - std::floor(_normalizedTime) : _normalizedTime;
+  const float share =
+      clip->wrapMode == ClipWrapMode::Loop ? _normalizedTime - std::floor(_normalizedTime) : _normalizedTime;
   clip->Sample(Owner(), share * length);
 }
 

@@ -1,4 +1,4 @@
-// Shows one of several states, each with a clip: the player of characters and of screens that know their states by name.
+// Shows one of several states, each with a clip: for characters and screens that know their states by name.
 #pragma once
 
 #include <string>

@@ -34,7 +34,8 @@ void BindMotionGraphics(lua::Registry& r) {
       .prop<&Clip::delay>("delay")
       .prop<&Clip::playDirection>("playDirection");
   r.enumeration<Direction>(
-      "UIMG.Direction", {{"Reverse", Direction::Reverse}, {"Toggle", Direction::Toggle}, {"Forward", Direction::Forward}});
+      "UIMG.Direction",
+      {{"Reverse", Direction::Reverse}, {"Toggle", Direction::Toggle}, {"Forward", Direction::Forward}});
 }
 
 void BindMovers(lua::Registry& r) {

@@ -1,4 +1,4 @@
-// Draws a row of dots that the scripts place, such as the way that a shot would take. They grow or shrink along the row.
+// Draws a row of dots that the scripts place, such as the way of a shot. They grow or shrink along the row.
 #pragma once
 
 #include <vector>

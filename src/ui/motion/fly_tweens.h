@@ -1,6 +1,6 @@
-// Texts and icons that fly: small tweens that fade, move, size or fill their object after a delay, as often as asked for.
-// Scripts start several at once, and ask each how long it takes or whether it has ended. They run on while the game stands
-// still.
+// Texts and icons that fly: small tweens that fade, move, size or fill their object after a delay, as often as asked
+// for. Scripts start several at once, and ask each how long it takes or whether it has ended. They run on while the
+// game stands still.
 #pragma once
 
 #include <optional>

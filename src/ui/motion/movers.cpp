@@ -56,7 +56,8 @@ void ChasePosition::OnFrame() {
   }
   transform.SetPosition(next);
   if (destScale != Vector3())
-    transform.localScale = Lerp(_orgScale, destScale, _distance > 0 ? std::clamp(1 - remaining / _distance, 0.0f, 1.0f) : 1);
+    transform.localScale =
+        Lerp(_orgScale, destScale, _distance > 0 ? std::clamp(1 - remaining / _distance, 0.0f, 1.0f) : 1);
   if (!_reached) return;
 
   const Ref<ChasePosition> self = this;
@@ -71,7 +72,8 @@ void ChasePosition::Complete() {
   _complete();
 }
 
-void DropPosition::Play(float desty, float speedx, float speedy, float speedAddx, float speedAddy, Callback<void()> complete) {
+void DropPosition::Play(float desty, float speedx, float speedy, float speedAddx, float speedAddy,
+                        Callback<void()> complete) {
   SetEnabled(true);
   _complete = std::move(complete);
   destY = desty;

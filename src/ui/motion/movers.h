@@ -1,5 +1,5 @@
-// Objects that fly to a place, and objects that fall. Both move while they are enabled, also when the game stands still, and
-// end by switching themselves off; only then the caller hears of it, and may begin the next move.
+// Objects that fly to a place, and objects that fall. Both move while they are enabled, also when the game stands
+// still, and end by switching themselves off; only then the caller hears of it, and may begin the next move.
 #pragma once
 
 #include "engine/callback.h"
@@ -26,7 +26,8 @@ class ChasePosition : public engine::Component {
   float speedLimit = 3;           // the highest speed, or the lowest where it slows down
   float delay = 0, wait = 0;      // seconds before it moves, and between arrival and end
 
-  void Play(engine::Vector3 to, float startSpeed, engine::Callback<void()> complete, engine::Callback<void()> reachHandle);
+  void Play(engine::Vector3 to, float startSpeed, engine::Callback<void()> complete,
+            engine::Callback<void()> reachHandle);
   // Also on the way.
   void SetDestPos(engine::Vector3 to);
 
@@ -59,7 +60,8 @@ class DropPosition : public engine::Component {
   bool boundReverse = true;  // at a bound it turns round
   float destY = 0;           // where the fall ends
 
-  void Play(float desty, float speedx, float speedy, float speedAddx, float speedAddy, engine::Callback<void()> complete);
+  void Play(float desty, float speedx, float speedy, float speedAddx, float speedAddy,
+            engine::Callback<void()> complete);
 
   void OnFrame() override;
 

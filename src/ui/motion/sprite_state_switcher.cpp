@@ -73,7 +73,8 @@ void SpriteStateSwitcher::Show(float progress, bool comesIn) const {
     renderer->color = _resting->color;
     renderer->color.a *= share;
   }
-  if (both || transitionType == TransitionType::ScaleInOut) renderer->GetTransform().localScale = _resting->scale * share;
+  if (both || transitionType == TransitionType::ScaleInOut)
+    renderer->GetTransform().localScale = _resting->scale * share;
   if (transitionType == TransitionType::SlideUpDown)
     renderer->GetTransform().localPosition = _resting->position + slideOffset * (comesIn ? progress - 1 : progress);
 }

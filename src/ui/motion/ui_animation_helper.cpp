@@ -20,7 +20,8 @@ namespace {
 void Apply(const UIAction& action, float rate) {
   GameObject& object = *action.bind_obj;
   const auto place = [&] {
-    return Lerp(Vector3{action.f_arg1, action.f_arg2, action.f_arg3}, {action.f_arg4, action.f_arg5, action.f_arg6}, rate);
+    return Lerp(Vector3{action.f_arg1, action.f_arg2, action.f_arg3}, {action.f_arg4, action.f_arg5, action.f_arg6},
+                rate);
   };
   const auto value = [&] { return Lerp(action.f_arg1, action.f_arg2, rate); };
   switch (action.action_type) {

@@ -1,5 +1,5 @@
-// Plays animations by name that were drawn with a screen: lists of timed actions that move, size, turn, fade, show and hide
-// other objects. Time is real time, so they run on while the game stands still.
+// Plays animations by name that were drawn with a screen: lists of timed actions that move, size, turn, fade, show and
+// hide other objects. Time is real time, so they run on while the game stands still.
 #pragma once
 
 #include <string>
@@ -80,8 +80,8 @@ class UIAnimationHelper : public engine::Component {
   // -1 when there is none of that name.
   int GetPlayOrder(std::string_view info_name) const;
 
-  // A play that runs is brought to its end first (before a play backward: to its begin), and its callback forgotten. The
-  // callback of one that isn't there is called at once.
+  // A play that runs is brought to its end first (before a play backward: to its begin), and its callback forgotten.
+  // The callback of one that isn't there is called at once.
   void StartPlay1(engine::Callback<void()> callback);  // the first one
   void StartPlay2(std::string_view info_name, engine::Callback<void()> callback);
   void StartPlay3(std::string_view info_name, int dir, engine::Callback<void()> callback);  // 1 = forward, else back

@@ -9,7 +9,8 @@ using namespace engine;
 
 void UIFollowCurve::Add(RectTransform& origin, Transform& target) {
   std::erase_if(_targets, [](const auto& pair) { return !pair.first; });
-  if (!_targets.emplace(&origin, &target).second) throw std::invalid_argument(origin.Name() + " follows a target already");
+  if (!_targets.emplace(&origin, &target).second)
+    throw std::invalid_argument(origin.Name() + " follows a target already");
 }
 
 void UIFollowCurve::OnFrame() {
@@ -38,7 +39,8 @@ void UIFollowCurve::Drive(RectTransform& origin, Vector3 place) const {
   }
   if (isSet(curveRZ2X) || isSet(curveRZ2Y)) {
     const Vector2 size = origin.SizeDelta();
-    origin.SetSizeDelta({value(curveRZ2X, z, sizeMin.x, sizeMax.x, size.x), value(curveRZ2Y, z, sizeMin.y, sizeMax.y, size.y)});
+    origin.SetSizeDelta(
+        {value(curveRZ2X, z, sizeMin.x, sizeMax.x, size.x), value(curveRZ2Y, z, sizeMin.y, sizeMax.y, size.y)});
   }
 }
 

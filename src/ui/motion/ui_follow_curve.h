@@ -1,5 +1,5 @@
-// Drives elements of the user interface by the places of other objects: how far one stands inside a box decides, by drawn
-// curves, where its element stands and how large it is.
+// Drives elements of the user interface by the places of other objects: how far one stands inside a box decides, by
+// drawn curves, where its element stands and how large it is.
 #pragma once
 
 #include <unordered_map>

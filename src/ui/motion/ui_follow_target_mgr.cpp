@@ -28,14 +28,15 @@ void UIFollowTargetMgr::InitCamera() {
   if (const GameObject* object = Player::Current().Find("UIRoot/UICamera")) _uiCamera = object->GetComponent<Camera>();
 }
 
-void UIFollowTargetMgr::BindWorldObj(GameObject* ui_object, GameObject* world_object, Vector3 offset, bool out_remove_bind,
-                                     bool in_world_space, Transform* t_local_pos_bind) {
+void UIFollowTargetMgr::BindWorldObj(GameObject* ui_object, GameObject* world_object, Vector3 offset,
+                                     bool out_remove_bind, bool in_world_space, Transform* t_local_pos_bind) {
   InitCamera();
   if (ui_object && world_object)
     Bind(_followTargetList, {ui_object, offset, world_object, out_remove_bind, in_world_space, t_local_pos_bind});
 }
 
-void UIFollowTargetMgr::BindWorldPos(GameObject* ui_object, Vector3 world_pos, bool out_remove_bind, bool in_world_space) {
+void UIFollowTargetMgr::BindWorldPos(GameObject* ui_object, Vector3 world_pos, bool out_remove_bind,
+                                     bool in_world_space) {
   InitCamera();
   if (ui_object) Bind(_followPosList, {ui_object, world_pos, out_remove_bind, in_world_space});
 }
@@ -66,7 +67,8 @@ bool UIFollowTargetMgr::Follow(const UIFollowTargetInfo& binding) {
     Park(*binding.ui_object);
     return !binding.out_remove_bind;
   }
-  return Place(*binding.ui_object, binding.world_object->GetTransform().Position() + binding.offset, binding.in_world_space,
+  return Place(*binding.ui_object, binding.world_object->GetTransform().Position() + binding.offset,
+               binding.in_world_space,
                binding.t_local_pos_bind ? binding.t_local_pos_bind->localPosition : Vector3()) ||
          !binding.out_remove_bind;
 }

@@ -1,5 +1,5 @@
-// Keeps elements of the user interface over things in the scene: names over heads, marks over places. The application moves
-// them after each frame; what is out of view is parked far off the screen.
+// Keeps elements of the user interface over things in the scene: names over heads, marks over places. The application
+// moves them after each frame; what is out of view is parked far off the screen.
 #pragma once
 
 #include <vector>
@@ -31,10 +31,11 @@ class UIFollowTargetMgr {
  public:
   static UIFollowTargetMgr& instance() { return engine::Part<UIFollowTargetMgr>(); }
 
-  // An element may follow an object and have a place at once; a new binding of either kind takes the place of the old one.
+  // An element may follow an object and have a place at once; a new binding replaces the old one of its kind.
   void BindWorldObj(engine::GameObject* ui_object, engine::GameObject* world_object, engine::Vector3 offset,
                     bool out_remove_bind, bool in_world_space, engine::Transform* t_local_pos_bind = nullptr);
-  void BindWorldPos(engine::GameObject* ui_object, engine::Vector3 world_pos, bool out_remove_bind, bool in_world_space);
+  void BindWorldPos(engine::GameObject* ui_object, engine::Vector3 world_pos, bool out_remove_bind,
+                    bool in_world_space);
   void UnBind(const engine::GameObject* ui_object);
 
   void LateUpdate();

@@ -11,7 +11,9 @@ namespace ui {
 
 using namespace engine;
 
-AnimationState* UIMGActiveAnimation::Named() { return m_Animation && !m_Clip.empty() ? m_Animation->Find(m_Clip) : nullptr; }
+AnimationState* UIMGActiveAnimation::Named() {
+  return m_Animation && !m_Clip.empty() ? m_Animation->Find(m_Clip) : nullptr;
+}
 
 AnimationState* UIMGActiveAnimation::Default() {
   return m_Animation && m_Animation->clip ? m_Animation->Find(m_Animation->clip->Name()) : nullptr;
@@ -32,11 +34,11 @@ void UIMGActiveAnimation::Play(std::string clipName, Direction playDirection) {
   if (playDirection == Direction::Toggle)
     playDirection = m_LastDirection == Direction::Forward ? Direction::Reverse : Direction::Forward;
   const bool forward = playDirection == Direction::Forward;
-  if (m_Animation) {
-    SetEnabled(true);
-    m_Animation->SetEnabled(false);
-    if (clipName.empty() ? !m_Animation->IsPlaying() : !m_Animation->IsPlaying(clipName)) m_Animation->Play(clipName);
-    for (AnimationState& state : m_Animation->States()) {
+  if (Animation* const animation = m_Animation.Get()) {
+    SetEnabled(true);  // this may show a moment, whose scripts may destroy the animation
+    animation->SetEnabled(false);
+    if (clipName.empty() ? !animation->IsPlaying() : !animation->IsPlaying(clipName)) animation->Play(clipName);
+    for (AnimationState& state : animation->States()) {
       if (!clipName.empty() && state.name != clipName) continue;
       state.speed = std::abs(state.speed) * float(playDirection);
       const float length = state.Length();
@@ -101,11 +103,13 @@ void UIMGActiveAnimation::ResetAni() {
   Sample();
 }
 
-void UIMGActiveAnimation::ResetStatus(Animation* anim, bool callOnFinish, const std::string& clipName, Direction direction) {
+void UIMGActiveAnimation::ResetStatus(Animation* anim, bool callOnFinish, const std::string& clipName,
+                                      Direction direction) {
   Settle(anim, false, callOnFinish, clipName, direction);
 }
 
-void UIMGActiveAnimation::SkipStatus(Animation* anim, bool callOnFinish, const std::string& clipName, Direction direction) {
+void UIMGActiveAnimation::SkipStatus(Animation* anim, bool callOnFinish, const std::string& clipName,
+                                     Direction direction) {
   Settle(anim, true, callOnFinish, clipName, direction);
 }
 

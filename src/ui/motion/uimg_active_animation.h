@@ -1,5 +1,5 @@
-// Advances the clips of an `Animation`, or the state of an `Animator`, in its place: forward or back, turned round where it
-// stands, in loops, and on when the game stands still. `UIMGPlayAnimation` puts one beside its target by itself.
+// Advances the clips of an `Animation`, or the state of an `Animator`, in its place: forward or back, turned round
+// where it stands, in loops, and on when the game stands still. `UIMGPlayAnimation` puts one beside its target.
 #pragma once
 
 #include <string>
@@ -29,7 +29,8 @@ class UIMGActiveAnimation : public engine::Component {
 
   void Play(std::string clipName, Direction playDirection);
   // With a target that is switched off, only `EnableThenPlay` does anything.
-  void Play(engine::Animation& anim, std::string clipName, Direction playDirection, EnableCondition enableBeforePlay, bool loop);
+  void Play(engine::Animation& anim, std::string clipName, Direction playDirection, EnableCondition enableBeforePlay,
+            bool loop);
   void SetAnimation(engine::Animation* anim) { m_Animation = anim; }
   static bool GetActive(const engine::GameObject* obj) { return obj && obj->ActiveInHierarchy(); }
 

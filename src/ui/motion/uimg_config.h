@@ -1,6 +1,6 @@
-// Steps: the smallest parts of the motion graphics that designers draw with the screens. Each is an asset that describes
-// one change, of transparency, colour, picture or place (uimg_config_translate.h), and does it to whatever element it is
-// given. `UIMGConfigContent` plays them.
+// Steps: the smallest parts of the motion graphics that designers draw with the screens. Each is an asset that
+// describes one change, of transparency, colour, picture or place (uimg_config_translate.h), and does it to whatever
+// element it is given. `UIMGConfigContent` plays them.
 //
 // Screens share the steps, so what a step remembers of its last play is shared too.
 #pragma once

@@ -114,7 +114,8 @@ void UIMGConfigContent::PrintInfo() const {
   for (size_t i = 0; i < targetTranList.size(); ++i)
     for (const targetTran& target : targetTranList[i].targetObjs)
       Console::Log(Format("targetTranList {0} :{1}", i, target.transform ? target.transform->Name() : " null"));
-  for (size_t i = 0; i < delayParamList.size(); ++i) Console::Log(Format("delayParamList {0} :{1}", i, delayParamList[i]));
+  for (size_t i = 0; i < delayParamList.size(); ++i)
+    Console::Log(Format("delayParamList {0} :{1}", i, delayParamList[i]));
 }
 
 }  // namespace ui

@@ -21,10 +21,13 @@ class UIMGComBase : public engine::Component {
 struct configTarget {
   int configIndex = 0;  // the step's place
   Targets targetObjs;
-  static void Fields(auto& f) { f("configIndex", &configTarget::configIndex); f("targetObjs", &configTarget::targetObjs); }
+  static void Fields(auto& f) {
+    f("configIndex", &configTarget::configIndex);
+    f("targetObjs", &configTarget::targetObjs);
+  }
 };
 
-// Steps without targets, and empty places, are left out. The members that take an index say so when there is no such step.
+// Steps without targets, and empty places, are left out. Members that take an index say when there is no such step.
 class UIMGConfigContent : public UIMGComBase {
  public:
   static void Fields(auto& f) {

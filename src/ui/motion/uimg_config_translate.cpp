@@ -13,7 +13,8 @@ namespace {
 
 std::vector<float Vector3::*> Axes(ValType flags) {
   std::vector<float Vector3::*> axes;
-  for (const auto& [flag, axis] : {std::pair{ValType::X, &Vector3::x}, {ValType::Y, &Vector3::y}, {ValType::Z, &Vector3::z}})
+  for (const auto& [flag, axis] :
+       {std::pair{ValType::X, &Vector3::x}, {ValType::Y, &Vector3::y}, {ValType::Z, &Vector3::z}})
     if (UIMGConfigTranslate::HasFlag(int(flags), int(flag))) axes.push_back(axis);
   return axes;
 }
@@ -112,7 +113,8 @@ void UIMGConfigTranslate::TweenRotate(Transform* target) {
   if (!target || !data) return;
   PutRotation(*target, *data, data->startValue);
   const Space space = data->isLocal ? Space::Local : Space::World;
-  Rotationtween = Settle(Part<Tweens>().Rotate(*target, space, data->endValue, data->duration, data->rotateMode), *data);
+  Rotationtween =
+      Settle(Part<Tweens>().Rotate(*target, space, data->endValue, data->duration, data->rotateMode), *data);
 }
 
 void UIMGConfigTranslate::Put(Transform* target, Vector3 TweenData::*value) {

@@ -66,7 +66,8 @@ class UIMGConfigTranslate : public UIMGConfigOf<UIMGConfigTranslate> {
   static constexpr const char* KindName = "translate step";
   static void Fields(auto& f) { UIMGConfig::Fields(f); f("datas", &UIMGConfigTranslate::datas); }
 
-  std::vector<TweenData> datas{{.tweenType = TweenType::Pos}, {.tweenType = TweenType::Rotate}, {.tweenType = TweenType::Scale}};
+  std::vector<TweenData> datas{
+      {.tweenType = TweenType::Pos}, {.tweenType = TweenType::Rotate}, {.tweenType = TweenType::Scale}};
   // Of the last play.
   TweenList Postweens;
   engine::TweenPtr Scaletween, Rotationtween;

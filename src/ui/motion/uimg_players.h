@@ -1,5 +1,5 @@
-// The components that start, stop, reset and skip the motion graphics of a screen: sequences of steps, single clips, and
-// lists of both.
+// The components that start, stop, reset and skip the motion graphics of a screen: sequences of steps, single clips,
+// and lists of both.
 #pragma once
 
 #include <string>
@@ -99,7 +99,9 @@ class UIMGConfigPlayer : public UIMGComBase {
   void OnStart() override;
 
  private:
-  void Collect(const std::vector<UIMGConfigContent*>& contents) { contentList.assign(contents.begin(), contents.end()); }
+  void Collect(const std::vector<UIMGConfigContent*>& contents) {
+    contentList.assign(contents.begin(), contents.end());
+  }
 };
 
 // Plays a list of the other two kinds, all at once or one after the other.

@@ -78,6 +78,23 @@ TEST(Boot, RunsAgainWhenTheScriptsWantIt) {
   EXPECT_EQ(run.console.Errors(), std::vector<std::string>());
 }
 
+TEST(Boot, KeepsTheInterfaceOverTheScene) {
+  PublishedGame game;
+  game.Write("game/launcher.lua", R"(return {start = function()
+    local New = Engine.GameObject.New
+    New("GameSceneCamera"):AddComponent("Camera")
+    local place = {x = 0, y = 1, z = 9}
+    GameEngine.GameUse.UIFollowTargetMgr.instance:BindWorldPos(New("mark"), place, false, true)
+  end})");
+  game.Publish();
+  game.Install();
+  Start run(game);
+  EXPECT_TRUE(run.Until([&] {
+    const engine::GameObject* mark = run.player.Find("mark");
+    return mark && mark->GetTransform().Position() == engine::Vector3{0, 1, 9};
+  }));
+}
+
 TEST(Boot, GoesToAnotherServerWhenTheFirstIsDown) {
   PublishedGame game;
   const std::string backup = game.server.Url({}, 1);

@@ -10,7 +10,8 @@ namespace {
 struct Followers : testing::Test {
   // Both look at 40 x 30 units; the interface stands 1,000 to the right.
   Followers() {
-    for (const char* name : {"GameSceneCamera", "UIRoot"}) GameObject::Create(name).GetTransform().localPosition.z = -10;
+    for (const char* name : {"GameSceneCamera", "UIRoot"})
+      GameObject::Create(name).GetTransform().localPosition.z = -10;
     game.player.Find("UIRoot")->GetTransform().localPosition.x = 1000;
     GameObject& uiCamera = GameObject::Create("UICamera", &game.player.Find("UIRoot")->GetTransform());
     for (GameObject* object : {game.player.Find("GameSceneCamera"), &uiCamera}) {
@@ -29,7 +30,8 @@ struct Followers : testing::Test {
 };
 
 TEST_F(Followers, StandOverObjectsInFrontOfTheInterfacesCamera) {
-  EXPECT_EQ(Label("hero.transform.position = {x = 5, y = 3, z = 0} M:BindWorldObj(label, hero, up, false, false)"), "1005 5");
+  EXPECT_EQ(Label("hero.transform.position = {x = 5, y = 3, z = 0} M:BindWorldObj(label, hero, up, false, false)"),
+            "1005 5");
   EXPECT_EQ(game.Eval("label.transform.localPosition.z"), "0");
   // Up to a screen away from the view: the width is 40, so viewport 2 lies at x = 60.
   EXPECT_EQ(Label("hero.transform.position = {x = 59, y = 0, z = 0}"), "1059 2");

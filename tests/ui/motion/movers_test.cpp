@@ -37,7 +37,9 @@ TEST_F(Movers, ChaseAPlace) {
 TEST_F(Movers, ChaseOnWhenSentOnAtTheArrival) {
   After(1, R"(
     chase = ball:AddComponent('GameEngine.Utils.ChasePosition')
-    chase:Play({x = 1, y = 0, z = 0}, 1, tell('never'), function() chase:Play({x = 1, y = 2, z = 0}, 1, tell('b'), nil) end))");
+    chase:Play({x = 1, y = 0, z = 0}, 1, tell('never'), function()
+      chase:Play({x = 1, y = 2, z = 0}, 1, tell('b'), nil)
+    end))");
   EXPECT_EQ(After(1), "1 1 1 ");
   EXPECT_EQ(After(1), "1 2 1 b");
 }
@@ -72,7 +74,8 @@ TEST_F(Movers, DrawARowOfDots) {
   EXPECT_EQ(shape.positions[6], (Vector3{12, 2, 5}));
   EXPECT_EQ(shape.parts[0].indices, (std::vector{0, 1, 2, 2, 3, 0, 4, 5, 6, 6, 7, 4}));
   EXPECT_EQ(ball->GetComponent<MeshRenderer>()->GetPropertyBlock()->Colour("_TintColor"), (Color{1, 0, 0, 1}));
-  for (const char* wrong : {"dots:SetPoint(2, {})", "dots:SetPoint(-1, {})", "dots.pointCount = -5", "dots.pointCount = 2e9"})
+  for (const char* wrong : {"dots:SetPoint(2, {})", "dots:SetPoint(-1, {})", "dots.pointCount = -5",
+                            "dots.pointCount = 2e9"})
     EXPECT_THROW(game.Run(wrong), lua::Error) << wrong;
   game.Run("T.Destroy(ball)");
   game.Frames(2);

@@ -23,8 +23,8 @@ struct States : testing::Test {
   std::string After(float seconds) {
     game.Frames(1, seconds);
     const auto percent = [](float value) { return std::to_string(std::lround(value * 100)); };
-    return renderer.sprite->Name() + " " + percent(renderer.color.a) + " " + percent(renderer.GetTransform().localScale.x) + " " +
-           percent(renderer.GetTransform().localPosition.y);
+    return renderer.sprite->Name() + " " + percent(renderer.color.a) + " " +
+           percent(renderer.GetTransform().localScale.x) + " " + percent(renderer.GetTransform().localPosition.y);
   }
 
   ToolboxGame game;

@@ -26,8 +26,8 @@ struct Animations : testing::Test {
     game.Scripts().DoString<lua::Function>("return function(made) helper = made end").Call(&helper);
   }
   std::string State() const {
-    return std::to_string(int(panel.GetComponent<RectTransform>()->AnchoredPosition().x)) + (hint.ActiveSelf() ? " hint " : " ") +
-           std::to_string(int(std::lround(picture.GetColor().a * 100)));
+    return std::to_string(int(panel.GetComponent<RectTransform>()->AnchoredPosition().x)) +
+           (hint.ActiveSelf() ? " hint " : " ") + std::to_string(int(std::lround(picture.GetColor().a * 100)));
   }
   std::string After(float seconds) {
     game.Frames(1, seconds);

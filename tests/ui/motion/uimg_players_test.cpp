@@ -37,7 +37,8 @@ TEST_F(Clips, ArePlayedByScripts) {
   Next();
   EXPECT_EQ(Next(), "100 1");
   EXPECT_EQ(Next(), "100 1");
-  EXPECT_EQ(Next("clip.clipName = 'move' clip.playDirection = UIMG.Direction.Toggle clip:Play()"), "75 1") << "and back";
+  EXPECT_EQ(Next("clip.clipName = 'move' clip.playDirection = UIMG.Direction.Toggle clip:Play()"), "75 1")
+      << "and back";
   EXPECT_EQ(Next("clip:Pause()"), "75 1");
   EXPECT_EQ(Next("clip:Play()"), "75 1") << "a pause holds for later plays";
   EXPECT_EQ(Next("clip:Resume() clip.playDirection = UIMG.Direction.Forward clip:SetTime(0.5)"), "75 1");
@@ -69,7 +70,8 @@ TEST_F(Clips, WaitLoopAndGoOnWhileTheGameStandsStill) {
 
 TEST_F(Clips, OfTargetsThatAreSwitchedOffPlayOnlyWhenToldTo) {
   game.Run("other = New('other')");
-  auto& outside = game.Get<GameObject>("other")->AddComponent<UIMGPlayAnimation>([&](auto& made) { made.target = animation; });
+  auto& outside =
+      game.Get<GameObject>("other")->AddComponent<UIMGPlayAnimation>([&](auto& made) { made.target = animation; });
   game.Run("door:SetActive(false)");
   outside.Play();
   EXPECT_FALSE(animation->Owner().ActiveSelf());

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <exception>
+#include <memory>
 #include <set>
 
 #include "core/event_dispatcher.h"

@@ -40,7 +40,7 @@ void ChainTestScene::ClearAll() {
 }
 
 void ChainTestScene::DrawPanel() {
-  Panel panel(300);
+  Panel panel;
   panel.Label("绳索测试控制");
   panel.Label(core::Format("绳索类型: {0}", engine::EnumNames<ChainType>[size_t(chainType) % 6]));
   panel.Label(core::Format("绳索数量: {0}", GetChainCount()));

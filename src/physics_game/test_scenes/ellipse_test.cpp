@@ -134,7 +134,7 @@ void EllipseTest::OnFrame() {
 }
 
 void EllipseTest::DrawPanel() {
-  Panel panel(300);
+  Panel panel;
   panel.Label("椭圆测试控制");
   panel.Label(Format("椭圆数量: {0}", GetEllipseCount()));
   panel.Label(Format("可视化: {0}", enableVisualization ? "启用" : "禁用"));

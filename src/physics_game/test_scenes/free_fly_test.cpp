@@ -40,7 +40,7 @@ GameObject& FreeFlyTest::MakeFlyer() const {
 
 void FreeFlyTest::DrawPanel() {
   if (!testFreeFly) return;
-  Panel panel(300);
+  Panel panel;
   panel.Title("FreeFly 测试控制");
   panel.Label(Format("移动状态: {0}", testFreeFly->IsMoving() ? "移动中" : "停止"));
   panel.Label(Format("轨迹飞行: {0}", testFreeFly->enableFreeFly ? "是" : "否"));

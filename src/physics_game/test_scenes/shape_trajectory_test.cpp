@@ -118,7 +118,7 @@ void ShapeTrajectoryTest::OnFrame() {
 }
 
 void ShapeTrajectoryTest::DrawPanel() {
-  Panel panel(300);
+  Panel panel;
   panel.Label("Shape轨迹测试");
   panel.Label(Format("当前形状: {0}", NameOf(currentShapeType)));
   panel.Label(Format("轨迹率: {0:F3}", trajectoryRate));

@@ -4,7 +4,9 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/game_object.h"
@@ -18,8 +20,6 @@ namespace physics_game {
 // Controls one below the other, in the screen's upper left corner.
 class Panel {
  public:
-  explicit Panel(float width) : _width(width) {}
-
   void Label(std::string text) { _gui.Label(NextLine(), std::move(text), _gui.label); }
   void Title(std::string text) { _gui.Label(NextLine(), std::move(text), _gui.box); }
   bool Button(std::string text) { return _gui.Button(NextLine(), std::move(text), _gui.box); }
@@ -28,13 +28,12 @@ class Panel {
 
  private:
   engine::Rect NextLine() {
-    const engine::Rect line{10, _y, _width, 20};
+    const engine::Rect line{10, _y, 300, 20};
     _y += line.height;
     return line;
   }
 
   engine::Gui& _gui = engine::Part<engine::Gui>();
-  const float _width;
   float _y = 10;
 };
 

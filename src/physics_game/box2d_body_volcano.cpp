@@ -53,7 +53,8 @@ void Box2DBodyVolcano::Fire() {
       const FP end = fireWidth * FP(0.5f) + FP(0.001f);
       for (FP c = -fireWidth * FP(0.5f); c <= end; c += FP(0.05f)) {
         const FVector2 start = own->GetPosition() + up * c;
-        for (const RayCastHitResult& hit : Box2DRayCastUtils::RayCastMultiple(start, start + up * fireDistance, filter)) {
+        const auto hits = Box2DRayCastUtils::RayCastMultiple(start, start + up * fireDistance, filter);
+        for (const RayCastHitResult& hit : hits) {
           if (!visited.insert(hit.body).second) continue;
           Box2DBody* const component = Box2DManager::Instance().GetBodyComponent(hit.body.get());
           if (!component) continue;

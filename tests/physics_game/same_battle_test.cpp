@@ -1,5 +1,5 @@
-// Peers compute a fight each for itself and must come to the same bits, whichever compiler and level of optimisation made
-// their build. This is a fight with everything in it; the number is what they agree on.
+// Peers compute a fight each for itself and must come to the same bits, whichever compiler and level of optimisation
+// made their build. This is a fight with everything in it; the number is what they agree on.
 #include "physics/scenes.h"
 #include "physics_game/battle.h"
 #include "physics_game/box2d_anchor_rotation.h"
@@ -40,15 +40,15 @@ void SetTheScene(Battle& game) {
     flyer.ellipseXRadius = 3;
     flyer.defaultEaseType = FreeFlyEaseType::Elastic;
   });
-  game.Add<Box2DBodySnowball>(-56, {-8, 1})
-      .fixtures[0]->shapeType = FixtureShapeType::Circle;
+  game.Add<Box2DBodySnowball>(-56, {-8, 1}).fixtures[0]->shapeType = FixtureShapeType::Circle;
   game.Add<Box2DBodyVolcano>(-57, {7, 1}, [&](Box2DBodyVolcano& v) { still(v), v.curHp = 1; });
   game.Add<Box2DBodyWind>(-58, {-8, 4}, [&](Box2DBodyWind& wind) {
     still(wind);
     wind.fixtures[0]->isSensor = true;
     wind.force = 100;
   });
-  game.Add<Box2DBodyUnit>(1, {-10, 1}, [](Box2DBodyUnit& unit) { unit.moveImpulseFactor = 1; }).objType = OBJ_TYPE::Role;
+  auto& unit = game.Add<Box2DBodyUnit>(1, {-10, 1}, [](Box2DBodyUnit& u) { u.moveImpulseFactor = 1; });
+  unit.objType = OBJ_TYPE::Role;
   const auto moving = [](Box2DBody& body) { body.bodyType = BodyType::KinematicBody; };
   auto& door = game.Add(-60, {16, 4}, moving).Owner().AddComponent<Box2DAnchorRotation>();
   auto& lift = game.Add(-61, {4, 1}, moving).Owner().AddComponent<Box2DAnchorTranslation>();

@@ -1,6 +1,6 @@
-// The door to the developer scenes, which try the physics layer without the game's scripts: components that content puts
-// on an object of a scene of its own. What they share is here: a panel on the screen, pictures made of plain colour, and
-// bodies made by code.
+// The door to the developer scenes, which try the physics layer without the game's scripts: components that content
+// puts on an object of a scene of its own. What they share is here: a panel on the screen, pictures made of plain
+// colour, and bodies made by code.
 #pragma once
 
 #include <functional>
@@ -58,7 +58,8 @@ class TestScene : public engine::Component {
     Box2DManager::Instance().RegisterBody(&body);
     return body;
   }
-  static std::shared_ptr<FixturePoints> MakeFixture(FixtureShapeType shape, CollisionCategory category, float restitution);
+  static std::shared_ptr<FixturePoints> MakeFixture(FixtureShapeType shape, CollisionCategory category,
+                                                    float restitution);
 
   template <class T>
   static void DestroyObject(const engine::Ref<T>& component) {

@@ -17,6 +17,7 @@
 #include "engine/prefab.h"
 #include "engine/ui/font.h"
 #include "engine/ui/ui.h"
+#include "engine/video_player.h"
 
 namespace engine {
 
@@ -45,6 +46,7 @@ void Assets::RegisterComponents() {
   ComponentType::Register<SphereCollider>("SphereCollider");
   ComponentType::Register<SpriteRenderer>("SpriteRenderer");
   ComponentType::Register<UiParticle>("UIParticle");
+  ComponentType::Register<VideoPlayer>("VideoPlayer");
   RegisterUi();
 }
 

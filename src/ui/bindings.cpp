@@ -2,6 +2,12 @@
 
 #include "engine/component_type.h"
 #include "ui/canvas_depth.h"
+#include "ui/capture/ui_capture.h"
+#include "ui/capture/ui_mask.h"
+#include "ui/control/pointer_bridges.h"
+#include "ui/control/ui_color_hs_box_slider.h"
+#include "ui/control/ui_effect_button.h"
+#include "ui/control/ui_triangle_slider.h"
 #include "ui/image/button_raycast_through.h"
 #include "ui/image/custom_mesh_image.h"
 #include "ui/image/empty_raycast.h"
@@ -54,10 +60,20 @@ void RegisterComponents() {
   ComponentType::Register<SpriteStateSwitcher>("GameScript.SpriteStateSwitcher");
   ComponentType::Register<TextEllipsis>("TextEllipsis");
   ComponentType::Register<TextGradient>("TextGradient");
+  ComponentType::Register<UGUIClickHandler>("UGUIClickHandler");
+  ComponentType::Register<UGUIGuideClickHandler>("UGUIGuideClickHandler");
+  ComponentType::Register<UGUIGuidePressHandler>("UGUIGuidePressHandler");
+  ComponentType::Register<UGUIPointerUpDownHandler>("UGUIPointerUpDownHandler");
   ComponentType::Register<UIAnimationHelper>("UIAnimationHelper");
+  ComponentType::Register<UIBoxSlider>("UIBoxSlider");
+  ComponentType::Register<UICapture>("UICapture");
+  ComponentType::Register<UIColorHSBoxSlider>("UIColorHSBoxSlider");
+  ComponentType::Register<UIColorPicker>("UIColorPicker");
+  ComponentType::Register<UIEffectButton>("UIEffectButton");
   ComponentType::Register<UIEffectElement>("UIEffectElement");
   ComponentType::Register<UIFollowCurve>("GameEngine.GameUse.UIFollowCurve");
   ComponentType::Register<UILabelMultiLanguage>("UILabelMultiLanguage");
+  ComponentType::Register<UIMask>("UIMask");
   ComponentType::Register<UIMGActiveAnimation>("UIMG.UIMGActiveAnimation");
   ComponentType::Register<UIMGCircleLine>("UIMGCircleLine");
   ComponentType::Register<UIMGConfigContent>("UIMG.UIMGConfigContent");
@@ -68,7 +84,9 @@ void RegisterComponents() {
   ComponentType::Register<UIMGStraightLine>("UIMGStraightLine");
   ComponentType::Register<UIMGSystem>("UIMG.UIMGSystem");
   ComponentType::Register<UIMGTLConfigPlayer>("UIMG.UIMGTLConfigPlayer");
+  ComponentType::Register<UITriangleSlider>("UITriangleSlider");
   ComponentType::Register<UText>("UText");
+  ComponentType::Register<WXTouchEventHandler>("WXTouchEventHandler");
 
   engine::Assets::Register<UIMGConfigChgSprite>();
   engine::Assets::Register<UIMGConfigColorChg>();
@@ -80,8 +98,11 @@ void BindUi(lua::Registry& registry) {
   RegisterComponents();
   BindBackground(registry);
   BindCanvasDepth(registry);
+  BindCapture(registry);
+  BindColorControls(registry);
   BindMotionGraphics(registry);
   BindMovers(registry);
+  BindPointerBridges(registry);
   BindToolbox(registry);
   BindTouch(registry);
   BindTouchAreas(registry);

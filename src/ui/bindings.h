@@ -13,8 +13,11 @@ void BindUi(lua::Registry& registry);
 
 void BindBackground(lua::Registry& registry);
 void BindCanvasDepth(lua::Registry& registry);
+void BindCapture(lua::Registry& registry);
+void BindColorControls(lua::Registry& registry);
 void BindMotionGraphics(lua::Registry& registry);
 void BindMovers(lua::Registry& registry);
+void BindPointerBridges(lua::Registry& registry);
 void BindToolbox(lua::Registry& registry);
 void BindTouch(lua::Registry& registry);
 void BindTouchAreas(lua::Registry& registry);

@@ -1,5 +1,6 @@
 // The user interface, as far as a script needs it to build a screen and to follow what happens on it.
 #include "core/script/bindings.h"
+#include "core/script/script_event.h"
 #include "core/script/script_paths.h"
 #include "engine/game_object.h"
 #include "engine/ui/canvas.h"
@@ -17,34 +18,6 @@ namespace core {
 using namespace engine;
 
 namespace {
-
-// The listeners of a control, in the hands of a script that may outlive it.
-template <class... A>
-struct ScriptEvent {
-  Ref<Component> owner;
-  CallbackList<void(A...)>* listeners;
-
-  void AddListener(Callback<void(A...)> listener) { if (owner) listeners->Add(std::move(listener)); }
-  void RemoveListener(const Callback<void(A...)>& listener) { if (owner) listeners->Remove(listener); }
-  void RemoveAllListeners() { if (owner) listeners->Clear(); }
-  void Invoke(A... arguments) { if (owner) Console::GuardEach(*listeners, arguments...); }
-};
-
-template <auto Listeners> struct EventOf;
-template <class T, class... A, CallbackList<void(A...)> T::*Listeners>
-struct EventOf<Listeners> {
-  static ScriptEvent<A...> Get(T& owner) { return {&owner, &(owner.*Listeners)}; }
-};
-
-template <class... A>
-void BindEvent(lua::Registry& r, const char* path) {
-  using Event = ScriptEvent<A...>;
-  r.cls<Event>(path)
-      .template fn<&Event::AddListener>("AddListener")
-      .template fn<&Event::RemoveListener>("RemoveListener")
-      .template fn<&Event::RemoveAllListeners>("RemoveAllListeners")
-      .template fn<&Event::Invoke>("Invoke");
-}
 
 void BindObjects(lua::Registry& r) {
   r.extend<GameObject>()

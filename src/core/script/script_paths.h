@@ -42,6 +42,23 @@ inline constexpr const char* TouchUpFunc = "GameEngine.Utils.TouchSceneHelper.To
 inline constexpr const char* UGUITools = "GameEngine.Utils.UGUITools";
 inline constexpr const char* GameObjectHelper = "GameEngine.Utils.GameObjectHelper";
 inline constexpr const char* UIAnimationHelper = "GameEngine.Utils.UIAnimationHelper";
+inline constexpr const char* UGUIClickHandler = "GameEngine.Utils.UGUIClickHandler";
+inline constexpr const char* UGUIGuideClickHandler = "GameEngine.Utils.UGUIGuideClickHandler";
+inline constexpr const char* UGUIGuidePressHandler = "GameEngine.Utils.UGUIGuidePressHandler";
+inline constexpr const char* UGUIPointerUpDownHandler = "GameEngine.Utils.UGUIPointerUpDownHandler";
+inline constexpr const char* ClickEvtDelegate = "GameEngine.Utils.UGUIClickHandler.ClickEvtDelegate";
+inline constexpr const char* GuideClickEvtDelegate = "GameEngine.Utils.UGUIGuideClickHandler.ClickEvtDelegate";
+inline constexpr const char* GuidePointerEvtDelegate = "GameEngine.Utils.UGUIGuidePressHandler.PointerEvtDelegate";
+inline constexpr const char* PointerEvtDelegate = "GameEngine.Utils.UGUIPointerUpDownHandler.PointerEvtDelegate";
+inline constexpr const char* WXTouchEventHandler = "GameEngine.Utils.WXTouchEventHandler";
+inline constexpr const char* UIColorPicker = "GameEngine.Utils.UIColorPicker";
+inline constexpr const char* ColorValues = "GameEngine.Utils.ColorValues";
+inline constexpr const char* PickerComType = "GameEngine.Utils.PickerComType";
+inline constexpr const char* UIBoxSlider = "GameEngine.Utils.UIBoxSlider";
+inline constexpr const char* UIColorHSBoxSlider = "GameEngine.Utils.UIColorHSBoxSlider";
+inline constexpr const char* UITriangleSlider = "GameEngine.Utils.UITriangleSlider";
+inline constexpr const char* UIMask = "GameEngine.Utils.UIMask";
+inline constexpr const char* ScreenCaptureHelper = "GameEngine.Utils.ScreenCaptureHelper";
 
 // The user interface
 inline constexpr const char* UniBG = "Halvent.HalventEngine.UI.UniBG";

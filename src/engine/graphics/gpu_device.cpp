@@ -1,6 +1,8 @@
 #include "engine/graphics/gpu_device.h"
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 namespace engine {
 
@@ -124,6 +126,33 @@ void GpuDevice::Run(const commands::Draw& command) {
   }
 }
 
+// Each pixel becomes the mean of its neighbours, weighed by a bell curve of that width: first along rows, then columns.
+static void Blur(RenderTarget& target, float size) {
+  if (!(size > 0)) return;
+  size = std::min(size, 32.0f);
+  const int reach = int(std::ceil(size * 2));
+  std::vector<float> weights;
+  float sum = 0;
+  for (int i = -reach; i <= reach; ++i) sum += weights.emplace_back(std::exp(-float(i * i) / (2 * size * size)));
+  for (const auto& [stepX, stepY] : {std::pair{1, 0}, {0, 1}}) {
+    const Image from = target.ToImage();
+    for (int y = 0; y < from.height; ++y) {
+      for (int x = 0; x < from.width; ++x) {
+        Color mean{0, 0, 0, 0};
+        for (int i = -reach; i <= reach; ++i) {
+          const Color32 pixel =
+              from.At(std::clamp(x + i * stepX, 0, from.width - 1), std::clamp(y + i * stepY, 0, from.height - 1));
+          const float share = weights[size_t(i + reach)] / sum;
+          mean = {mean.r + pixel.r * share, mean.g + pixel.g * share, mean.b + pixel.b * share,
+                  mean.a + pixel.a * share};
+        }
+        const auto byte = [](float value) { return uint8_t(std::min(value + 0.5f, 255.0f)); };
+        target.Set(x, y, {byte(mean.r), byte(mean.g), byte(mean.b), byte(mean.a)});
+      }
+    }
+  }
+}
+
 void GpuDevice::Run(const commands::Blit& command) {
   const Texture* source = ResolveSource(command.source);
   const State before = _state;
@@ -132,12 +161,11 @@ void GpuDevice::Run(const commands::Blit& command) {
   if (source && BeginDrawing()) {
     std::optional<Texture> copy;
     if (source == Active()) source = &copy.emplace(source->ToImage());
-    Vector4 area{0, 1, 0, 1};
-    if (const Material* material = command.material.Get(); material && material->shader) {
-      const auto& passes = material->shader->passes;
-      if (command.pass >= 0 && size_t(command.pass) < passes.size() && passes[size_t(command.pass)] == "fill")
-        area = material->properties.Vector("_VertexRecalculate");
-    }
+    const Material* material = command.material.Get();
+    std::string_view pass;
+    if (material && material->shader && command.pass >= 0 && size_t(command.pass) < material->shader->passes.size())
+      pass = material->shader->passes[size_t(command.pass)];
+    const Vector4 area = pass == "fill" ? material->properties.Vector("_VertexRecalculate") : Vector4{0, 1, 0, 1};
     RenderState replace;
     replace.source = BlendFactor::One;
     replace.destination = BlendFactor::Zero;
@@ -148,6 +176,7 @@ void GpuDevice::Run(const commands::Blit& command) {
     };
     _rasteriser.Triangle(corner(0, 0), corner(0, 1), corner(1, 1));
     _rasteriser.Triangle(corner(0, 0), corner(1, 1), corner(1, 0));
+    if (pass == "blur") Blur(*Active(), material->properties.Float("_BlurSize"));
   }
   _state = before;
 }

@@ -10,8 +10,9 @@
 //
 // Nothing runs the shaders' own code. A picture is its texture ("_MainTex", moved by "_MainTex_ST") times the colours of
 // its corners times the tint "_Color", blended as the material says. Full-screen copies carry the picture through any
-// material, save one whose shader calls the pass "fill": that one stretches the source into the rectangle of the vector
-// "_VertexRecalculate", (x min, x max, y min, y max), each a share of the target's size.
+// material, save those whose shader gives the pass one of these names: "fill" stretches the source into the rectangle
+// of the vector "_VertexRecalculate", (x min, x max, y min, y max), each a share of the target's size; "blur" smears it
+// by "_BlurSize" pixels of the target.
 #pragma once
 
 #include <string>
@@ -35,6 +36,7 @@ struct DeviceFacts {
   bool storesAndResolves = true, usesLoadStoreActions = true, removesHiddenSurfaces = false, supportsShadows = true;
   int maxTextureSize = 8192, maxSamples = 4;
   std::vector<PixelFormat> unsupportedFormats;
+  std::vector<std::string> unsupportedShaders;  // by name
 };
 
 class GpuDevice {

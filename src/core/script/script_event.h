@@ -1,0 +1,51 @@
+// The listeners of a component as scripts hold them, for the units that bind components with events:
+//
+//   r.cls<Button>("Engine.Button").prop<&EventOf<&Button::onClick>::Get>("onClick");
+//
+// Each combination of arguments is a class of its own, which one unit binds with `BindEvent`.
+#pragma once
+
+#include <utility>
+
+#include "engine/callback.h"
+#include "engine/component.h"
+#include "engine/console.h"
+#include "engine/ref.h"
+#include "lua/registry.h"
+
+namespace core {
+
+// The script may outlive the component.
+template <class... A>
+struct ScriptEvent {
+  engine::Ref<engine::Component> owner;
+  engine::CallbackList<void(A...)>* listeners;
+
+  void AddListener(engine::Callback<void(A...)> listener) { if (owner) listeners->Add(std::move(listener)); }
+  void RemoveListener(const engine::Callback<void(A...)>& listener) { if (owner) listeners->Remove(listener); }
+  void RemoveAllListeners() { if (owner) listeners->Clear(); }
+  void Invoke(A... arguments) { if (owner) engine::Console::GuardEach(*listeners, arguments...); }
+};
+
+template <auto Listeners> struct EventOf;
+template <class T, class... A, engine::CallbackList<void(A...)> T::*Listeners>
+struct EventOf<Listeners> {
+  static ScriptEvent<A...> Get(T& owner) { return {&owner, &(owner.*Listeners)}; }
+  // Takes over the listeners of another event.
+  static void Set(T& owner, const ScriptEvent<A...>& event) {
+    if (event.owner) owner.*Listeners = *event.listeners;
+    else (owner.*Listeners).Clear();
+  }
+};
+
+template <class... A>
+void BindEvent(lua::Registry& r, const char* path) {
+  using Event = ScriptEvent<A...>;
+  r.cls<Event>(path)
+      .template fn<&Event::AddListener>("AddListener")
+      .template fn<&Event::RemoveListener>("RemoveListener")
+      .template fn<&Event::RemoveAllListeners>("RemoveAllListeners")
+      .template fn<&Event::Invoke>("Invoke");
+}
+
+}  // namespace core

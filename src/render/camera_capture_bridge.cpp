@@ -1,0 +1,36 @@
+#include "render/camera_capture_bridge.h"
+
+#include "engine/console.h"
+#include "engine/graphics/render_context.h"
+#include "engine/parts.h"
+
+namespace render {
+
+using namespace engine;
+
+CameraCaptureBridge::CameraCaptureBridge() {
+  Part<RenderContext>().beginContextRendering.Add({this, &CameraCaptureBridge::BeginFrame});
+}
+CameraCaptureBridge::~CameraCaptureBridge() {
+  Part<RenderContext>().beginContextRendering.Remove({this, &CameraCaptureBridge::BeginFrame});
+}
+
+void CameraCaptureBridge::AddCaptureAction(Camera& camera, const Action& action) {
+  if (!camera.captureActions.Contains(action)) camera.captureActions.Add(action);
+}
+
+void CameraCaptureBridge::RemoveCaptureAction(Camera* camera, const Action& action) {
+  if (camera) camera->captureActions.Remove(action);
+}
+
+void CameraCaptureBridge::AddDelayRemoveCaptureAction(Camera* camera, const Action& action) {
+  if (camera) Part<CameraCaptureBridge>()._delayRemove.emplace_back(camera, action);
+  else Console::Warning("CameraCaptureBridge AddDelayRemoveCaptureAction camera == null");
+}
+
+void CameraCaptureBridge::DelayClear() {
+  for (const auto& [camera, action] : std::exchange(Part<CameraCaptureBridge>()._delayRemove, {}))
+    RemoveCaptureAction(camera.Get(), action);
+}
+
+}  // namespace render

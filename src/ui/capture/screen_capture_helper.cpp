@@ -1,0 +1,87 @@
+#include "ui/capture/screen_capture_helper.h"
+
+#include <utility>
+
+#include "core/files/file_utils.h"
+#include "core/files/path_utils.h"
+#include "core/game_logger.h"
+#include "core/time_utils.h"
+#include "engine/console.h"
+#include "engine/game_object.h"
+#include "engine/player.h"
+#include "terrain/scene/camera_utils.h"
+
+namespace ui {
+
+using namespace engine;
+
+ScreenCaptureHelper& ScreenCaptureHelper::Its() { return Part<ScreenCaptureHelper>(); }
+
+void ScreenCaptureHelper::ScreenCaptureWithScaleAndOffset(Callback callback, int32_t width, int32_t height,
+                                                          Vector2 scale, Vector2 offset, bool saveScreenShot,
+                                                          std::optional<std::string> saveName) {
+  std::string name = std::move(saveName).value_or("");
+  if (saveScreenShot && name.empty()) name = "ScreenShot_" + std::to_string(core::TimeUtils::UnixTimeStamp());
+  Its().waitList.push_back({width, height, scale, offset, saveScreenShot, std::move(name), std::move(callback)});
+  Its().StartNext();
+}
+
+void ScreenCaptureHelper::StartNext() {
+  while (!isCapture && !waitList.empty()) {
+    currentData = std::move(waitList.front());
+    waitList.pop_front();
+    isCapture = Start();
+    if (!isCapture)
+      core::GameLogger::Error("no screen capture of {0} x {1}: no scene camera, or no such size", currentData.width,
+                              currentData.heigth);
+  }
+}
+
+bool ScreenCaptureHelper::Start() {
+  if (!component || !component->IsActiveAndEnabled()) {
+    component = &GameObject::Create("ScreenCaptureHelper").AddComponent<ScreenCaptureComponent>();
+    component->SetCallback([](RenderTarget* texture) { Its().Finish(texture); });
+    // Perhaps the scene ends: the next one waits for the next frame.
+    component->interrupted = [] {
+      Its().isCapture = false;
+      Player::Post([] { Its().StartNext(); });
+    };
+  }
+  component->SetCamera(terrain::CameraUtils::GetSceneCamera());
+  component->SetWidthAndHeight(currentData.width, currentData.heigth);
+  component->SetScaleAndOffset(currentData.scale, currentData.offset);
+  return component->StartCapture();
+}
+
+void ScreenCaptureHelper::Finish(RenderTarget* texture) {
+  const CaptureData data = std::exchange(currentData, {});
+  const auto path = data.save ? Save(*texture, data.name) : std::nullopt;
+  if (data.callback) Console::Guard([&] { data.callback(pathIndex, texture, path); });
+  else RenderTarget::ReleaseTemporary(texture);
+  isCapture = false;
+  StartNext();
+}
+
+std::optional<std::string> ScreenCaptureHelper::Save(const RenderTarget& texture, const std::string& name) {
+  const std::string file = name + ".png";
+  if (!IsSafeRelativePath(file)) {
+    core::GameLogger::Error("no screen shot is saved as \"{0}\"", name);
+    return std::nullopt;
+  }
+  const std::string path = core::PathUtils::PDBasePath() + DirectoryName + "/" + file;
+  core::FileUtils::CreateBinFile(path, EncodePng(texture.ToImage()));
+  id2Path[++pathIndex] = path;
+  return path;
+}
+
+void ScreenCaptureHelper::ClearCache(int32_t id) {
+  if (const auto entry = Its().id2Path.extract(id)) core::FileUtils::DeleteFile(entry.mapped());
+}
+
+void ScreenCaptureHelper::Clear() {
+  Its().waitList.clear();
+  if (Its().component) Its().component->StopCapture();
+  for (const auto& [id, path] : std::exchange(Its().id2Path, {})) core::FileUtils::DeleteFile(path);
+}
+
+}  // namespace ui

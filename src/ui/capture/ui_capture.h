@@ -1,0 +1,19 @@
+// Shows on the raw image of its object what the scene camera sees, all the time.
+#pragma once
+
+#include "engine/component.h"
+#include "ui/capture/scene_capture.h"
+
+namespace ui {
+
+class UICapture : public engine::Component {
+ public:
+  void OnStart() override;
+  void OnDestroy() override;
+
+ private:
+  void AddCaptureCommands(const engine::TargetId& picture, engine::CommandBuffer& commands);
+  SceneCapture _capture;
+};
+
+}  // namespace ui

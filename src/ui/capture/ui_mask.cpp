@@ -1,0 +1,111 @@
+#include "ui/capture/ui_mask.h"
+
+#include <algorithm>
+
+#include "core/game_logger.h"
+#include "core/scene/screen_resize_helper.h"
+#include "core/scene/shader_utils.h"
+#include "engine/console.h"
+#include "engine/game_object.h"
+#include "engine/graphics/gpu_device.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/event_system.h"
+#include "resources/sprite_manager_ii.h"
+
+namespace ui {
+
+using namespace engine;
+using core::ScreenResizeHelper;
+
+void UIMask::OnCreate() {
+  mMaskBg = Owner().GetComponent<UiImage>();
+  if (!mMaskBg) {
+    mMaskBg = &Owner().AddComponent<UiImage>();
+    mMaskBg->SetColor({0, 0, 0, 0});
+    mMaskBg->SetType(ImageType::Sliced);
+  }
+  const auto& sprites = resources::SpriteManagerII::Instance();
+  if (!maskSprite) maskSprite = sprites.GetSprite("Global/Common", "zezao");
+  mBlackSprite = sprites.GetSprite("Global/Common", "zezao1");
+  if (!mBlackSprite)
+    core::GameLogger::Error("图集{0}中不存在资源{1},请检查 UIMask 中 InitResourceAndComponent", "Global_Common", "zezao1");
+  if (Material* const material = UiMaterial()) mMaskBg->SetMaterial(material);
+  const Canvas* const canvas = Owner().GetComponentInParent<Canvas>();
+  if (canvas && !canvas->Owner().GetComponent<GraphicRaycaster>()) canvas->Owner().AddComponent<GraphicRaycaster>();
+}
+
+Material* UIMask::UiMaterial() {
+  if (_uiMaterial) return _uiMaterial.Get();
+  Shader* const shader = core::ShaderUtils::Find("K5/URP/M2RUI/M2R_UIDefault");
+  if (shader) _uiMaterial = &Assets::Create<Material>("UIMask", shader);
+  else core::GameLogger::Error("vdm cant find K5/URP/M2RUI/M2R_UIDefault");
+  return _uiMaterial.Get();
+}
+
+Material* UIMask::GaussianBlurMaterial() {
+  constexpr const char* name = "Custom/ImageEffect/GaussianBlur";
+  Shader* const shader = _gaussianBlurMaterial ? _gaussianBlurMaterial->shader.Get() : core::ShaderUtils::Find(name);
+  if (!shader) return core::GameLogger::Error("vdm cant find Custom/ImageEffect/GaussianBlur"), nullptr;
+  const auto& unsupported = Part<GpuDevice>().facts.unsupportedShaders;
+  if (std::ranges::find(unsupported, name) != unsupported.end())
+    return core::GameLogger::Error("vdm Custom/ImageEffect/GaussianBlur not Supported"), nullptr;
+  if (!_gaussianBlurMaterial) _gaussianBlurMaterial = &Assets::Create<Material>("GaussianBlur", shader);
+  return _gaussianBlurMaterial.Get();
+}
+
+void UIMask::SetMaskType(int32_t type) {
+  maskType = UIMaskType(type);
+  if (!mMaskBg) return;  // not before the panel was first open, which begins with the type
+  _capture.Stop();
+  if (Material* const material = UiMaterial()) material->SetTexture(shader_names::MainTexture, nullptr);
+  mMaskBg->SetColor(bgColor);
+  mMaskBg->SetSprite(nullptr);
+  mMaskBg->SetMaterial(_uiMaterial.Get());
+  if (maskType == UIMaskType::None) mMaskBg->SetColor(noneColor);
+  else if (maskType == UIMaskType::Black) mMaskBg->SetSprite(mBlackSprite.Get());
+  else if (maskType == UIMaskType::Normal) mMaskBg->SetSprite(maskSprite.Get());
+  else if (maskType == UIMaskType::Blur) Blur();
+  mMaskBg->SetAllDirty();
+}
+
+void UIMask::Blur() {
+  if (!_capture.FindCamera()) return;
+  if (Material* const material = GaussianBlurMaterial()) {
+    const int32_t screenWidth = ScreenResizeHelper::width(), screenHeight = ScreenResizeHelper::height();
+    const int32_t width = std::max(rtDownSample > 0 ? screenWidth / rtDownSample : 0, minRenderTexWidth);
+    const int64_t height = int64_t(width) * screenHeight / std::max(screenWidth, 1);
+    const float share = float(screenWidth) / 1080;
+    material->SetFloat("_BlurSize", defaultUIResolutionBlurSize * share * share);
+    _capture.Begin(width, int(height), {this, &UIMask::AddCaptureCommands});
+  } else {
+    Console::Error("Shader丢失或者不可用");
+  }
+  mMaskBg->SetColor(noneColor);
+}
+
+void UIMask::AddCaptureCommands(const TargetId& picture, CommandBuffer& commands) {
+  _capture.EndWithThis();
+  commands.Blit(picture, _capture.Texture(), _gaussianBlurMaterial.Get());
+  if (!mMaskBg) return;
+  mMaskBg->SetEnabled(true);
+  mMaskBg->SetSprite(nullptr);
+  if (_uiMaterial) _uiMaterial->SetTexture(shader_names::MainTexture, _capture.Texture());
+  mMaskBg->SetAllDirty();
+  mMaskBg->SetColor(bgColor);
+}
+
+void UIMask::OnDisable() {
+  maskType = UIMaskType::None;
+  if (mMaskBg) {
+    mMaskBg->SetMaterial(nullptr);
+    mMaskBg->SetSprite(nullptr);
+  }
+  _capture.Release();
+}
+
+void UIMask::OnDestroy() {
+  GameObject::DestroyNow(_uiMaterial.Get());
+  GameObject::DestroyNow(_gaussianBlurMaterial.Get());
+}
+
+}  // namespace ui

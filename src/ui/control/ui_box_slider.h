@@ -1,0 +1,71 @@
+// A slider with two values, one for each direction in which its handle moves. Both lie between the same ends.
+#pragma once
+
+#include "engine/callback.h"
+#include "ui/control/free_slider.h"
+
+namespace ui {
+
+using BoxSliderEvent = engine::CallbackList<void(float, float)>;
+
+class UIBoxSlider : public FreeSlider {
+ public:
+  static void Fields(auto& f) {
+    FreeSlider::Fields(f);
+    f("minValue", &UIBoxSlider::_minValue);
+    f("maxValue", &UIBoxSlider::_maxValue);
+    f("wholeNumbers", &UIBoxSlider::_wholeNumbers);
+    f("value", &UIBoxSlider::_value);
+    f("valueY", &UIBoxSlider::_valueY);
+  }
+
+  // With both values. A movement in both directions is told twice, once for each.
+  BoxSliderEvent onValueChanged;
+
+  float value() const { return Rounded(_value); }
+  float valueY() const { return Rounded(_valueY); }
+  // Kept between the ends. Told only when it is another.
+  void Set(float input, bool sendCallback = true);
+  void SetY(float input, bool sendCallback = true);
+
+  // From 0 to 1; 0 when the ends are the same.
+  float normalizedValue() const { return Share(value()); }
+  float normalizedValueY() const { return Share(valueY()); }
+  void SetNormalizedValue(float share) { Set(At(share)); }
+  void SetNormalizedValueY(float share) { SetY(At(share)); }
+
+  float minValue() const { return _minValue; }
+  float maxValue() const { return _maxValue; }
+  bool wholeNumbers() const { return _wholeNumbers; }
+  void SetMinValue(float value) { Change(_minValue, value); }
+  void SetMaxValue(float value) { Change(_maxValue, value); }
+  void SetWholeNumbers(bool whole) { Change(_wholeNumbers, whole); }
+  float stepSize() const { return _wholeNumbers ? 1 : (_maxValue - _minValue) * 0.1f; }
+
+  void OnPointerDown(engine::PointerEventData& event) override;
+  void OnEnable() override;
+  void OnFieldsChanged() override;
+
+ protected:
+  engine::Vector2 HandlePlace() const override { return {normalizedValue(), normalizedValueY()}; }
+  void Follow(engine::Vector2 point, engine::Vector2 areaSize) override;
+
+ private:
+  float Rounded(float value) const;
+  float Share(float value) const;
+  float At(float share) const;
+  bool Assign(float& value, float input);
+  template <class T>
+  void Change(T& setting, T value) {
+    if (!UISliderUtilies::SetStruct(setting, value)) return;
+    Set(_value);
+    SetY(_valueY);
+    ShowHandle();
+  }
+
+  float _minValue = 0, _maxValue = 1, _value = 1, _valueY = 1;
+  bool _wholeNumbers = false;
+  engine::Vector2 _offset;  // where on the handle the finger is, with y turned round
+};
+
+}  // namespace ui

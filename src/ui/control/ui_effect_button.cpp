@@ -1,0 +1,61 @@
+#include "ui/control/ui_effect_button.h"
+
+#include "engine/game_object.h"
+#include "engine/parts.h"
+
+namespace ui {
+
+using namespace engine;
+
+void UIEffectButton::ResetTargetGraphics() {
+  const auto images = Owner().GetComponentsInChildren<UiImage>();
+  targetGraphics.assign(images.begin(), images.end());
+}
+
+void UIEffectButton::ResetAnim() {
+  sizeInCurve.keys = {{0, 0}, {1, 1}};
+  sizeOutCurve.keys = {{0, 1}, {1, 0}};
+}
+
+void UIEffectButton::OnEnable() {
+  Button::OnEnable();
+  transition = SelectableTransition::None;
+}
+
+void UIEffectButton::OnDestroy() {
+  if (_tweener) _tweener->Kill();
+}
+
+void UIEffectButton::Init() {
+  isInit = true;
+  orgScale = GetTransform().localScale;
+  for (const auto& graphic : targetGraphics) orgColor.push_back(graphic ? graphic->GetColor() : Color{1, 1, 1, 1});
+}
+
+void UIEffectButton::OnPointerDown(PointerEventData& eventData) {
+  if (!isInit) Init();
+  Button::OnPointerDown(eventData);
+  Play(true);
+}
+
+void UIEffectButton::OnPointerUp(PointerEventData& eventData) {
+  Button::OnPointerUp(eventData);
+  if (isInit) Play(false);  // else it was pressed before it could hear
+}
+
+void UIEffectButton::Play(bool isIn) {
+  if (_tweener) _tweener->Kill();
+  if (pressScale == 1 && targetGraphics.empty()) return;
+  _tweener = Part<Tweens>().To(*this, [this] { return rate; }, [this, isIn](float value) {
+    rate = value;
+    Apply(isIn ? sizeInCurve.Evaluate(value) : sizeOutCurve.Evaluate(1 - value));
+  }, isIn ? 1.0f : 0.0f, isIn ? inDuration : outDuration);
+}
+
+void UIEffectButton::Apply(float sizeRate) {
+  for (size_t i = 0; i < targetGraphics.size() && i < orgColor.size(); ++i)
+    if (targetGraphics[i]) targetGraphics[i]->SetColor(Lerp(orgColor[i], pressColor, rate));
+  if (pressScale != 1) GetTransform().localScale = orgScale * (sizeRate * pressScale + 1 - sizeRate);
+}
+
+}  // namespace ui

@@ -1,0 +1,56 @@
+// A button that gives way under the finger: it shrinks and darkens, and springs back when it is let go.
+#pragma once
+
+#include <vector>
+
+#include "engine/animation/curve.h"
+#include "engine/animation/tween.h"
+#include "engine/ui/selectable.h"
+
+namespace ui {
+
+class UIEffectButton : public engine::Button {
+ public:
+  static void Fields(auto& f) {
+    Button::Fields(f);
+    f("targetGraphics", &UIEffectButton::targetGraphics);
+    f("pressScale", &UIEffectButton::pressScale);
+    f("inDuration", &UIEffectButton::inDuration);
+    f("outDuration", &UIEffectButton::outDuration);
+    f("sizeInCurve", &UIEffectButton::sizeInCurve);
+    f("sizeOutCurve", &UIEffectButton::sizeOutCurve);
+    f("pressColor", &UIEffectButton::pressColor);
+  }
+
+  std::vector<engine::Ref<engine::Graphic>> targetGraphics;  // coloured by the press
+  float pressScale = 0.93f;
+  float inDuration = 0.1f, outDuration = 0.3f;  // seconds
+  // How much of the press scale is seen, over the share of the time.
+  engine::AnimationCurve sizeInCurve{std::vector<engine::CurveKey>{{0, 0, 2.92f, 2.92f}, {1, 1, 0, 0}}};
+  engine::AnimationCurve sizeOutCurve{std::vector<engine::CurveKey>{
+      {0, 1, -3.76f, -3.76f}, {0.47f, -0.67f, 0.04f, 0.04f}, {0.86f, 0.1f, -0.83f, -0.83f}, {1, 0, 0.02f, 0.02f}}};
+  engine::Color pressColor{0.75f, 0.75f, 0.75f, 1};
+
+  // For authors: all images on the button and below it; curves without a swing.
+  void ResetTargetGraphics();
+  void ResetAnim();
+
+  void OnEnable() override;
+  void OnDestroy() override;
+  void OnPointerDown(engine::PointerEventData& eventData) override;
+  void OnPointerUp(engine::PointerEventData& eventData) override;
+
+ private:
+  void Init();
+  void Play(bool isIn);
+  void Apply(float sizeRate);
+
+  float rate = 0;  // 1 = pressed
+  // At rest, as it was at the first press.
+  bool isInit = false;
+  engine::Vector3 orgScale;
+  std::vector<engine::Color> orgColor;
+  engine::TweenPtr _tweener;
+};
+
+}  // namespace ui

@@ -1,0 +1,150 @@
+// The scene as panels show it: frozen and blurred behind them, or live.
+#include "core/scene/shader_utils.h"
+#include "engine/graphics/gpu_device.h"
+#include "engine/ui/raw_image.h"
+#include "engine/ui/screen_picture.h"
+#include "ui/capture/capture_game.h"
+#include "ui/capture/ui_capture.h"
+#include "ui/capture/ui_mask.h"
+
+using namespace engine;
+using namespace ui;
+
+namespace {
+
+constexpr Color32 Red{255, 0, 0}, Blue{0, 0, 255};
+
+struct MaskGame : CaptureGame {
+  MaskGame() {
+    Assets::Create<Shader>("K5/URP/M2RUI/M2R_UIDefault");
+    Assets::Create<Shader>("Custom/ImageEffect/GaussianBlur", std::vector<std::string>{"blur"});
+  }
+  UIMask& Open() {
+    auto& mask = Add<RectTransform>("panel", {0, 0, 400, 300}).Owner().AddComponent<UIMask>();
+    Frames(2);
+    return mask;
+  }
+  static const Texture* Shown(const UIMask& mask) { return mask.Owner().GetComponent<UiImage>()->MainTexture(); }
+  static Image Picture() {
+    Texture& picture = CaptureScreen({0, 0, 400, 300});
+    Image copy = picture.ToImage();
+    GameObject::DestroyNow(&picture);
+    return copy;
+  }
+};
+
+TEST(UIMask, ShowsTheSceneBlurredAsItWas) {
+  MaskGame game;
+  UIMask& mask = game.Open();
+  auto& image = *mask.Owner().GetComponent<UiImage>();
+  mask.SetMaskType(3);
+  EXPECT_EQ(image.GetColor(), mask.noneColor) << "unseen until the picture is there";
+  game.Frames(1);
+  EXPECT_EQ(image.GetColor(), mask.bgColor);
+  const Texture& blurred = *game.Shown(mask);
+  EXPECT_EQ(std::pair(blurred.Width(), blurred.Height()), std::pair(270, 202));
+
+  mask.defaultUIResolutionBlurSize = 100;  // for a narrow screen
+  mask.SetMaskType(3);
+  game.Frames(1);
+  EXPECT_TRUE(game.camera.captureActions.Size() == 1) << "until the next frame begins";
+  game.camera.backgroundColor = {0, 1, 0, 1};
+  game.Frames(2);
+  EXPECT_TRUE(game.camera.captureActions.Empty());
+  const Image picture = game.Picture();
+  const Color32 left = picture.At(10, 150), middle = picture.At(200, 150), right = picture.At(390, 150);
+  EXPECT_EQ(left, Red);
+  EXPECT_EQ(right, Blue);
+  EXPECT_NEAR(middle.r, 128, 20);
+  EXPECT_NEAR(middle.b, 128, 20);
+}
+
+TEST(UIMask, FitsTheScreen) {
+  const struct { int width, height, textureWidth, textureHeight; float blurSize;
+  } cases[] = {{1080, 2400, 270, 600, 3},
+               {720, 1600, 270, 600, 1.33333f},
+               {1440, 3200, 360, 800, 5.33333f},
+               {2400, 1080, 600, 270, 14.81481f}};
+  for (const auto& [width, height, textureWidth, textureHeight, blurSize] : cases) {
+    MaskGame game;
+    Part<Screen>().SetResolution(width, height, true);
+    core::ScreenResizeHelper::Init();
+    Part<GpuDevice>().recording = true;
+    game.Open().SetMaskType(3);
+    game.Frames(1);
+    const commands::Blit* copy = nullptr;
+    const auto log = Part<GpuDevice>().TakeLog();
+    for (const Command& command : log)
+      if (const auto* blit = std::get_if<commands::Blit>(&command)) copy = blit;
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(std::pair(copy->destination.texture->Width(), copy->destination.texture->Height()),
+              std::pair(textureWidth, textureHeight));
+    EXPECT_NEAR(copy->material->properties.Float("_BlurSize"), blurSize, 1e-4);
+  }
+}
+
+TEST(UIMask, ShowsSpritesAndTakesFingers) {
+  MaskGame game;
+  UIMask& mask = game.Open();
+  auto& image = *mask.Owner().GetComponent<UiImage>();
+  EXPECT_EQ(image.GetColor(), mask.noneColor);
+  mask.maskSprite = &Assets::Create<Sprite>("zezao", &BlackTexture(), Rect{0, 0, 1, 1});
+  mask.SetBGColor({1, 0, 0, 1});
+  EXPECT_EQ(image.GetColor(), mask.noneColor);
+  mask.SetMaskType(2);
+  EXPECT_EQ(image.GetSprite(), mask.maskSprite.Get());
+  EXPECT_EQ(image.GetColor(), mask.bgColor);
+  mask.SetMaskType(4);
+  EXPECT_EQ(image.GetSprite(), nullptr);
+  game.Press({10, 10});
+  EXPECT_TRUE(EventSystem::Current()->IsPointerOverGameObject());
+
+  // A picture that is no longer wanted doesn't come.
+  mask.SetMaskType(3);
+  mask.SetMaskType(2);
+  game.Frames(1);
+  EXPECT_EQ(image.GetSprite(), mask.maskSprite.Get());
+  mask.SetMaskType(3);
+  mask.Owner().SetActive(false);
+  EXPECT_TRUE(game.camera.captureActions.Empty());
+  mask.Owner().SetActive(true);
+  EXPECT_EQ(mask.CurrentMaskType(), UIMask::UIMaskType::None);
+  game.console.Clear();
+  game.Frames(2);
+  EXPECT_TRUE(game.console.Lines().empty());
+}
+
+TEST(UIMask, SaysWhatItLacks) {
+  CaptureGame game;
+  auto& mask = game.Add<UiImage>("panel", {0, 0, 400, 300}).Owner().AddComponent<UIMask>();
+  mask.SetMaskType(3);
+  auto& blur = Assets::Create<Shader>("Custom/ImageEffect/GaussianBlur", std::vector<std::string>{"blur"});
+  Part<GpuDevice>().facts.unsupportedShaders = {blur.Name()};
+  mask.SetMaskType(3);
+  GameObject::DestroyNow(&game.camera.Owner());
+  mask.SetMaskType(3);
+  for (const char* text : {"vdm cant find K5/URP/M2RUI/M2R_UIDefault", "vdm cant find Custom/ImageEffect/GaussianBlur",
+                           "vdm Custom/ImageEffect/GaussianBlur not Supported", "BaseCam丢失或者不可用", "Shader丢失或者不可用",
+                           "图集Global_Common中不存在资源zezao1,请检查 UIMask 中 InitResourceAndComponent"})
+    EXPECT_TRUE(game.console.Has(text)) << text;
+}
+
+TEST(UICapture, ShowsTheSceneLive) {
+  CaptureGame game;
+  auto& image = game.Add<RawImage>("view", {0, 0, 100, 100});
+  auto& capture = image.Owner().AddComponent<UICapture>();
+  game.Frames(2);
+  const Ref<Texture> texture = image.texture;
+  ASSERT_TRUE(texture);
+  EXPECT_EQ(texture->Width(), 400);
+  EXPECT_EQ(texture->At(10, 10), Red);
+  EXPECT_EQ(texture->At(390, 10), Blue);
+  game.camera.backgroundColor = {0, 1, 0, 1};
+  game.Frames(1);
+  EXPECT_EQ(texture->At(10, 10), (Color32{0, 255, 0}));
+  GameObject::DestroyNow(&capture);
+  EXPECT_FALSE(texture);
+  EXPECT_TRUE(game.camera.captureActions.Empty());
+}
+
+}  // namespace

@@ -1,0 +1,117 @@
+// Pictures of the scene in a queue, and the files that become of them.
+#include <filesystem>
+
+#include "core/files/path_utils.h"
+#include "core/time_utils.h"
+#include "engine/file_io.h"
+#include "ui/capture/capture_game.h"
+#include "ui/capture/screen_capture_helper.h"
+
+using namespace engine;
+using namespace ui;
+
+namespace {
+
+constexpr Color32 Red{255, 0, 0}, Blue{0, 0, 255};
+
+struct QueueGame : CaptureGame {
+  // "name:id[:file]" for each picture that comes.
+  ScreenCaptureHelper::Callback Log(std::string name) {
+    return [this, name](int32_t id, RenderTarget* texture, const std::optional<std::string>& path) {
+      told +=
+          name + ":" + std::to_string(id) + (path ? ":" + std::filesystem::path(*path).filename().string() : "") + " ";
+      last = path.value_or("");
+      GameObject::Destroy(texture);
+    };
+  }
+  std::string Told(int frames) {
+    Frames(frames);
+    return std::exchange(told, "");
+  }
+  std::string told, last;
+};
+
+TEST(ScreenCaptureHelper, ServesOneRequestAFrame) {
+  QueueGame game;
+  for (const char* name : {"a", "b", "c"}) ScreenCaptureHelper::ScreenCapture(game.Log(name), 40, 30);
+  EXPECT_EQ(game.Told(1), "");
+  EXPECT_EQ(game.Told(1), "a:0 ");
+  EXPECT_EQ(game.Told(1), "b:0 ");
+  EXPECT_EQ(game.Told(3), "c:0 ");
+  EXPECT_TRUE(game.camera.captureActions.Empty());
+}
+
+TEST(ScreenCaptureHelper, SavesPicturesUntilTheyAreCleared) {
+  QueueGame game;
+  const std::string first = "ScreenShot_" + std::to_string(core::TimeUtils::UnixTimeStamp()) + ".png";
+  ScreenCaptureHelper::ScreenCapture(game.Log("a"), 40, 30, true);
+  EXPECT_EQ(game.Told(2), "a:1:" + first + " ");
+  const std::string file = game.last;
+  EXPECT_EQ(file, core::PathUtils::PDBasePath() + "ScreenShot/" + first);
+  const auto picture = DecodeImage(ReadFile(file).value_or(""));
+  ASSERT_TRUE(picture);
+  EXPECT_EQ(std::pair(picture->width, picture->height), std::pair(40, 30));
+  EXPECT_EQ(picture->At(2, 2), Red);
+  EXPECT_EQ(picture->At(38, 2), Blue);
+
+  ScreenCaptureHelper::ScreenCapture(game.Log("b"), 40, 30, true, "victory");
+  ScreenCaptureHelper::ScreenCapture(game.Log("c"), 40, 30);
+  ScreenCaptureHelper::ScreenCapture(game.Log("d"), 40, 30, true, "../../out");
+  EXPECT_EQ(game.Told(5), "b:2:victory.png c:2 d:2 ") << "nothing is written outside of the folder";
+  const auto count = [&] {
+    return std::distance(std::filesystem::directory_iterator(std::filesystem::path(file).parent_path()), {});
+  };
+  EXPECT_EQ(count(), 2);
+  ScreenCaptureHelper::ClearCache(1);
+  ScreenCaptureHelper::ClearCache(1);
+  ScreenCaptureHelper::ClearCache(77);
+  EXPECT_EQ(count(), 1);
+  ScreenCaptureHelper::Clear();
+  EXPECT_EQ(count(), 0);
+  ScreenCaptureHelper::ScreenCapture(game.Log("e"), 40, 30, true, "x");
+  EXPECT_EQ(game.Told(2), "e:3:x.png ");
+}
+
+TEST(ScreenCaptureHelper, StretchesAPart) {
+  QueueGame game;
+  std::vector<Color32> row;
+  // The quarter right of the middle, and a little of the left.
+  ScreenCaptureHelper::ScreenCaptureWithScaleAndOffset(
+      [&](int32_t, RenderTarget* texture, const std::optional<std::string>&) {
+        for (const int x : {5, 15, 25, 75}) row.push_back(texture->At(x, 50));
+      }, 100, 100, {0.25f, 0.25f}, {0.45f, 0.25f});
+  game.Frames(2);
+  EXPECT_EQ(row, (std::vector{Red, Red, Blue, Blue}));
+}
+
+TEST(ScreenCaptureHelper, GoesOnAfterEveryMishap) {
+  QueueGame game;
+  // A failing callback, impossible sizes.
+  ScreenCaptureHelper::ScreenCapture(
+      [](int32_t, RenderTarget*, const std::optional<std::string>&) { throw std::runtime_error("oh"); }, 4, 4);
+  ScreenCaptureHelper::ScreenCapture(game.Log("none"), 0, -4);
+  ScreenCaptureHelper::ScreenCapture(game.Log("huge"), 1 << 30, 1 << 30);
+  ScreenCaptureHelper::ScreenCapture(game.Log("a"), 4, 4);
+  EXPECT_EQ(game.Told(4), "a:0 ");
+  // The capture's object ends in the middle.
+  ScreenCaptureHelper::ScreenCapture(game.Log("lost"), 4, 4);
+  ScreenCaptureHelper::ScreenCapture(game.Log("b"), 4, 4);
+  GameObject::DestroyNow(game.player.Find("ScreenCaptureHelper"));
+  EXPECT_EQ(game.Told(4), "b:0 ");
+  // So does the camera.
+  ScreenCaptureHelper::ScreenCapture(game.Log("lost"), 4, 4);
+  GameObject::DestroyNow(&game.camera.Owner());
+  game.Frames(2);
+  ScreenCaptureHelper::ScreenCapture(game.Log("blind"), 4, 4);
+  GameObject::Create("GameSceneCamera").AddComponent<Camera>();
+  ScreenCaptureHelper::ScreenCapture(game.Log("c"), 4, 4);
+  EXPECT_EQ(game.Told(4), "c:0 ");
+  // Cleared, nothing comes, and the next one does.
+  ScreenCaptureHelper::ScreenCapture(game.Log("lost"), 4, 4);
+  ScreenCaptureHelper::ScreenCapture(game.Log("lost"), 4, 4);
+  ScreenCaptureHelper::Clear();
+  ScreenCaptureHelper::ScreenCapture(game.Log("d"), 4, 4);
+  EXPECT_EQ(game.Told(4), "d:0 ");
+}
+
+}  // namespace

@@ -1,0 +1,65 @@
+#include "ui/capture/ui_video_player_helper.h"
+
+#include "resources/extra_res_variant_util.h"
+#include "support/resource_game.h"
+
+using namespace engine;
+using ui::UIVideoPlayerHelper;
+
+namespace {
+
+struct VideoGame : ResourceGame {
+  UIVideoPlayerHelper::Action Log(const char* what) {
+    return [this, what] { told += std::string(what) + " "; };
+  }
+  std::string Told() { return std::exchange(told, ""); }
+
+  std::string told;
+  VideoPlayer& player = GameObject::Create("video").AddComponent<VideoPlayer>();
+  RenderTarget& texture = Assets::Create<RenderTarget>("screen", 4, 4);
+  UIVideoPlayerHelper helper{&player.Owner(), &texture, Log("ready"), Log("end"), Log("error"), Log("started")};
+};
+
+TEST(UIVideoPlayerHelper, PassesOnWhatThePlayerTells) {
+  VideoGame game;
+  EXPECT_EQ(game.player.targetTexture, &game.texture);
+  game.player.prepareCompleted();
+  game.player.started();
+  game.player.ShowFrame(3);
+  game.player.ShowFrame(4);
+  game.player.loopPointReached();
+  game.player.errorReceived("broken");
+  EXPECT_EQ(game.Told(), "ready started ready end error ");
+  EXPECT_TRUE(game.console.Has("[Video] First frame ready at frame 3"));
+  EXPECT_TRUE(game.console.Has("video prepare error: broken"));
+
+  std::vector<int64_t> frames;
+  game.helper.SetFrameReadyCallback([&](int64_t frame) { frames.push_back(-frame); });
+  game.helper.SetFrameReadyCallback([&](int64_t frame) { frames.push_back(frame); });
+  game.player.ShowFrame(5);
+  game.helper.ClearFrameReadyCallback();
+  game.player.ShowFrame(6);
+  EXPECT_EQ(frames, std::vector<int64_t>{5});
+
+  game.helper.DisposeVideo();
+  game.player.prepareCompleted();
+  game.player.errorReceived("late");
+  EXPECT_EQ(game.Told(), "");
+  EXPECT_FALSE(game.player.targetTexture);
+  GameObject::DestroyNow(&game.player.Owner());
+  game.helper.ChangeUrl("a.mp4");
+  game.helper.DisposeVideo();
+}
+
+TEST(UIVideoPlayerHelper, FindsTheVariantOfAVideo) {
+  VideoGame game;
+  game.helper.ChangeUrl(std::nullopt);
+  EXPECT_EQ(game.player.GetState(), VideoPlayer::State::Stopped);
+  game.Offer("video/intro_SD.mp4", "frames", 1);
+  game.helper.ChangeUrl("video/intro.mp4");
+  EXPECT_EQ(game.player.GetState(), VideoPlayer::State::Preparing);
+  EXPECT_EQ(game.player.url, resources::ExtraResVariantUtil::GetVariantUrl("video/intro.mp4"));
+  EXPECT_NE(game.player.url.find("intro_SD"), std::string::npos) << game.player.url;
+}
+
+}  // namespace

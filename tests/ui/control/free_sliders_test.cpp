@@ -1,0 +1,160 @@
+// Sliders whose handles move in two directions, and the button that gives way.
+#include "support/screen_game.h"
+#include "ui/control/ui_box_slider.h"
+#include "ui/control/ui_effect_button.h"
+#include "ui/control/ui_triangle_slider.h"
+
+using namespace engine;
+using namespace ui;
+
+namespace {
+
+struct SliderGame : ScreenGame {
+  // 200 x 200 from (100, 50), with a handle of 40 x 40 that hangs on its middle.
+  template <class T>
+  T& Make(std::string& told) {
+    auto& slider = Add<T>("slider", {100, 50, 200, 200});
+    auto& handle = Add<UiImage>("handle", {0, 0, 40, 40}, &slider);
+    handle.GetRect()->SetPivot({0.5f, 0.5f});
+    slider.SetHandleRect(handle.GetRect());
+    handle.GetRect()->SetAnchoredPosition({0, 0});
+    slider.onValueChanged.Add([&told](auto... values) {
+      char text[32];
+      ((std::snprintf(text, sizeof text, "%.3g ", double(values)), told += text), ...);
+      told.back() = ';';
+    });
+    return slider;
+  }
+  static Vector2 Handle(const FreeSlider& slider) {
+    const Vector3 place = slider.handleRect()->Position();
+    return {place.x, place.y};
+  }
+};
+
+TEST(UIBoxSlider, FollowsTheFingerInBothDirections) {
+  SliderGame game;
+  std::string told;
+  auto& slider = game.Make<UIBoxSlider>(told);
+  EXPECT_EQ(game.Handle(slider), (Vector2{300, 250}));
+  game.Tap({150, 100});
+  EXPECT_EQ(std::exchange(told, ""), "0.25 1;0.25 0.25;") << "one direction after the other";
+  EXPECT_EQ(game.Handle(slider), (Vector2{150, 100}));
+  // Taken beside its middle, it keeps to one side and goes to the other above.
+  game.Press({160, 110});
+  EXPECT_EQ(told, "");
+  game.Move({210, 110});
+  EXPECT_EQ(game.Handle(slider), (Vector2{200, 120}));
+  game.Move({900, -900});
+  game.Release({900, -900});
+  EXPECT_EQ(game.Handle(slider), (Vector2{300, 50}));
+  told.clear();
+  slider.SetInteractable(false);
+  game.Tap({150, 100});
+  EXPECT_EQ(told, "");
+  slider.SetInteractable(true);
+  slider.GetRect()->SetSizeDelta({100, 0});
+  game.Press({300, 50});
+  game.Release({300, 50});
+  EXPECT_EQ(told, "") << "no area to move in";
+}
+
+TEST(UIBoxSlider, KeepsItsValuesBetweenTheEnds) {
+  SliderGame game;
+  std::string told;
+  auto& slider = game.Make<UIBoxSlider>(told);
+  slider.SetMaxValue(0.5f);
+  EXPECT_EQ(std::exchange(told, ""), "0.5 1;0.5 0.5;");
+  slider.SetMaxValue(10);
+  slider.SetWholeNumbers(true);
+  told.clear();
+  for (const float value : {2.5f, 3.5f, 12.0f, 12.0f, NAN}) slider.Set(value);
+  EXPECT_EQ(told, "2 0;4 0;10 0;") << "halves go to the even number";
+  slider.SetMinValue(10);
+  EXPECT_EQ(slider.normalizedValue(), 0);
+  EXPECT_EQ(game.Handle(slider), (Vector2{100, 50}));
+}
+
+TEST(UITriangleSlider, WeighsTheCornersByTheFinger) {
+  SliderGame game;
+  std::string told;
+  auto& slider = game.Make<UITriangleSlider>(told);  // corners at (200, 250), (286.6, 100), (113.4, 100)
+  const struct { Vector2 finger, handle; const char* told; } cases[] = {
+      {{200, 150}, {200, 150}, "0 0 0;"},
+      {{200, 150.5f}, {200, 150.5f}, "0 0 0;"},
+      {{200, 152}, {200, 152}, "0.347 0.327 0.327;"},
+      {{200, 290}, {200, 250}, "1 0 0;"},
+      {{390, 60}, {286.6f, 100}, "0 1 0;"},
+      {{10, 60}, {113.4f, 100}, "0 0 1;"},
+      {{200, 60}, {200, 100}, "0 0.5 0.5;"},
+  };
+  for (const auto& [finger, handle, expected] : cases) {
+    game.Press({200, 120});
+    told.clear();
+    game.Move(finger);
+    game.Release(finger);
+    EXPECT_EQ(told, expected);
+    EXPECT_LT((game.Handle(slider) - handle).Length(), 0.1f) << finger.x << ", " << finger.y;
+  }
+}
+
+TEST(UITriangleSlider, TakesWeights) {
+  SliderGame game;
+  std::string told;
+  auto& slider = game.Make<UITriangleSlider>(told);
+  const struct { float a, b, c; Vector2 handle; const char* told; } cases[] = {
+      {0.5f, 0.3f, 0.2f, {208.66f, 175}, "0.5 0.3 0.2;"},
+      {0.5f, 0.5f, 0.2f, {208.66f, 175}, ""},                      // more than all
+      {0.5f, 0.3f, 0.2005f, {200, 150}, "0.5 0.3 0.2;"},           // a little more than all: the middle
+      {0.27f, 0.66f, 0.07f, {251.1f, 140.5f}, "0.27 0.66 0.07;"},  // all, but for rounding
+      {0, 0, 0, {200, 150}, "0.34 0.34 0.34;"},
+  };
+  for (const auto& [a, b, c, handle, expected] : cases) {
+    slider.AssignValue(a, b, c);
+    EXPECT_EQ(std::exchange(told, ""), expected);
+    EXPECT_LT((game.Handle(slider) - handle).Length(), 0.1f)
+        << a << ": " << game.Handle(slider).x << ", " << game.Handle(slider).y;
+  }
+  EXPECT_EQ(slider.a, 0);
+  slider.ResetAll();
+  game.Tap({200, 100});
+  EXPECT_EQ(told, "");
+  EXPECT_FLOAT_EQ(slider.b, 0.5f);
+}
+
+TEST(UIEffectButton, ShrinksAndDarkensAndSpringsBack) {
+  ScreenGame game;
+  auto& button = game.Add<UIEffectButton>("button", {0, 0, 100, 100});
+  auto& image = *button.Owner().GetComponent<UiImage>();
+  int clicks = 0;
+  button.onClick.Add([&] { ++clicks; });
+  button.ResetTargetGraphics();
+  const auto scale = [&] { return button.GetTransform().localScale.x; };
+  game.Press({20, 20});
+  game.RunFor(0.2);
+  EXPECT_FLOAT_EQ(scale(), 0.93f);
+  EXPECT_EQ(image.GetColor(), button.pressColor);
+  EXPECT_EQ(image.tint, (Color{1, 1, 1, 1})) << "the plain button's own effect is off";
+  game.Release({20, 20});
+  float largest = 0;
+  for (int i = 0; i < 30; ++i) {
+    game.Frames(1);
+    largest = std::max(largest, scale());
+  }
+  EXPECT_NEAR(largest, 1.047f, 0.002f);
+  EXPECT_FLOAT_EQ(scale(), 1);
+  EXPECT_EQ(image.GetColor(), (Color{1, 1, 1, 1}));
+  EXPECT_EQ(clicks, 1);
+
+  // A short press goes back from where it came to.
+  game.Press({20, 20});
+  game.Frames(1);
+  const float reached = image.GetColor().r;
+  EXPECT_GT(reached, 0.75f);
+  game.Release({20, 20});
+  EXPECT_GE(image.GetColor().r, reached);
+  GameObject::DestroyNow(&button);
+  game.RunFor(0.5);
+  EXPECT_LT(image.GetColor().r, 1);
+}
+
+}  // namespace

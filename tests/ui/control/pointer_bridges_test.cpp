@@ -1,0 +1,123 @@
+// Bridges from fingers to scripts, touched through the screen.
+#include "ui/control/pointer_bridges.h"
+
+#include "support/screen_game.h"
+
+using namespace engine;
+using namespace ui;
+
+namespace {
+
+struct BridgeGame : ScreenGame {
+  PointerDelegate Log(std::string what) {
+    return [this, what](GameObject* go, PointerEventData* event) {
+      told += what + "(" + go->Name() + std::to_string(event->pointerId) + ") ";
+    };
+  }
+  std::string told;
+};
+
+TEST(PointerBridges, HearClicksUntilTheyAreRemoved) {
+  BridgeGame game;
+  auto& image = game.Add<UiImage>("a", {0, 0, 100, 100});
+  auto& text = image.Owner().AddComponent<Text>();
+  text.raycastTarget = image.raycastTarget = false;
+  auto* const bridge = UGUIClickHandler::Get(&image.Owner());
+  EXPECT_EQ(UGUIClickHandler::Get(&image.Owner()), bridge);
+  EXPECT_TRUE(text.raycastTarget) << "texts come first";
+  EXPECT_FALSE(image.raycastTarget);
+  image.raycastTarget = true;
+  bridge->onPointerClick = [](GameObject*, PointerEventData*) { throw std::runtime_error("oh"); };
+  game.Tap({50, 50});
+  EXPECT_TRUE(game.console.Has("oh"));
+
+  UGUIClickHandler::Remove(&image.Owner());
+  UGUIClickHandler::Get(&image.Owner())->onPointerClick = game.Log("click");
+  game.Frames(1);
+  game.Tap({50, 50});
+  UGUIClickHandler::Remove(&image.Owner());
+  game.Frames(1);
+  game.Tap({50, 50});
+  EXPECT_EQ(game.told, "click(a0) ") << "a new one, made in the frame of the removal, stays";
+  EXPECT_EQ(UGUIClickHandler::Get(nullptr), nullptr);
+}
+
+TEST(PointerBridges, LeaveGuidedObjectsAsTheyWere) {
+  BridgeGame game;
+  auto& image = game.Add<UiImage>("a", {0, 0, 100, 100});
+  image.raycastTarget = false;
+  UGUIGuideClickHandler::Get(&image.Owner());
+  UGUIGuideClickHandler::Remove(&image.Owner());
+  auto* const bridge = UGUIGuideClickHandler::Get(&image.Owner());
+  bridge->onPointerClick = game.Log("click");
+  game.Tap({50, 50});
+  EXPECT_EQ(game.told, "click(a0) ");
+  UGUIGuideClickHandler::Remove(&image.Owner());
+  game.Frames(1);
+  EXPECT_FALSE(image.raycastTarget);
+}
+
+TEST(PointerBridges, PassPressesOnToTheButtonAbove) {
+  BridgeGame game;
+  auto& button = game.Add<Button>("button", {0, 0, 200, 100});
+  button.onClick.Add([&] { game.told += "clicked "; });
+  auto& label = game.Add<UiImage>("a", {0, 0, 100, 100}, &button);
+  auto* const bridge = UGUIPointerUpDownHandler::Get(&label.Owner());
+  bridge->onPointerDown = game.Log("down");
+  bridge->onPointerUp = game.Log("up");
+  bridge->onPointerEnter = game.Log("enter");
+  bridge->onPointerExit = game.Log("exit");
+  game.Tap({50, 50});
+  EXPECT_EQ(std::exchange(game.told, ""), "enter(a0) down(a0) up(a0) exit(a0) ");
+  bridge->checkButton();
+  game.Press({50, 50});
+  game.RunFor(0.2);
+  EXPECT_EQ(button.Owner().GetComponent<Graphic>()->tint, button.colors.pressedColor);
+  game.Release({50, 50});
+  EXPECT_EQ(std::exchange(game.told, ""), "enter(a0) down(a0) up(a0) clicked exit(a0) ");
+  bridge->CanEffectButton = false;
+  game.Tap({50, 50});
+  EXPECT_EQ(std::exchange(game.told, ""), "enter(a0) down(a0) up(a0) exit(a0) ");
+
+  auto* const own = UGUIGuidePressHandler::Get(&button.Owner());
+  own->checkButton();
+  game.Tap({150, 50});
+  EXPECT_EQ(game.told, "clicked ") << "a button on the same object is clicked once";
+}
+
+TEST(PointerBridges, PassDragsOnToTheScrollViewAround) {
+  BridgeGame game;
+  auto& view = game.Add<ScrollRect>("view", {0, 0, 100, 100});
+  auto& content = game.Add<RectTransform>("content", {0, -400, 100, 500}, &view);
+  view.content = &content;
+  auto& row = game.Add<UiImage>("a", {0, 0, 100, 100}, &content);
+  auto* const bridge = UGUIPointerUpDownHandler::Get(&row.Owner());
+  bridge->onBeginDrag = game.Log("begin");
+  bridge->onDrag = game.Log("drag");
+  bridge->onEndDrag = game.Log("end");
+  bridge->checkScrolRect();
+  game.Drag({50, 20}, {50, 70});
+  EXPECT_EQ(content.Position().y, -400);
+  EXPECT_EQ(std::exchange(game.told, ""), "begin(a0) drag(a0) drag(a0) end(a0) ");
+  bridge->CanScrollRectDrag = true;
+  game.Drag({50, 20}, {50, 70});
+  EXPECT_EQ(content.Position().y, -375) << "from where it began to drag";
+  EXPECT_EQ(game.told, "begin(a0) drag(a0) drag(a0) end(a0) ");
+}
+
+TEST(WXTouchEventHandler, AnswersOnlyForTheSelectedObject) {
+  BridgeGame game;
+  auto& button = game.Add<Button>("button", {0, 0, 100, 100});
+  auto& handler = button.Owner().AddComponent<WXTouchEventHandler>();
+  const WXTouchEventHandler::TouchCallback touched = [&] { game.told += "touched"; };
+  handler.OnWXTouchEvent(touched);
+  EXPECT_EQ(game.told, "");
+  game.Tap({50, 50});
+  handler.OnWXTouchEvent(touched);
+  EXPECT_EQ(game.told, "touched");
+  EXPECT_TRUE(handler.isRegisterEvent());
+  handler.SetEnabled(false);
+  EXPECT_FALSE(handler.isRegisterEvent());
+}
+
+}  // namespace

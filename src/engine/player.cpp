@@ -86,8 +86,11 @@ void Player::Frame(float seconds) {
   std::erase_if(_operations, [](const auto& operation) { return operation->IsDone(); });
 
   StartPending();
-  while (clock.fixedDeltaTime > 0 && _fixedTime + clock.fixedDeltaTime <= clock.Time()) {
-    _fixedTime += clock.fixedDeltaTime;
+  // Another length holds from the next frame on, and what passed without steps is not made up for.
+  const double step = clock.fixedDeltaTime > 0 ? double(clock.fixedDeltaTime) : 0;
+  if (step == 0) _fixedTime = clock.Time();
+  while (step > 0 && _fixedTime + step <= clock.Time()) {
+    _fixedTime += step;
     Call(_fixedSteps, &Component::OnFixedStep);
     Console::GuardEach(afterFixedStep);
   }

@@ -103,11 +103,14 @@ void Scenes::EndRoots(Scene& scene) {
 }
 
 void Scenes::Remove(Scene& scene) {
-  if (_active == &scene) {
+  const auto leave = [&] {
+    if (_active != &scene) return;
     const auto other = std::find_if(std::next(_scenes.rbegin()), _scenes.rend(), [&](const auto& s) { return s.get() != &scene; });
     _active = other == _scenes.rend() ? &Add({}) : other->get();
-  }
+  };
+  leave();
   EndRoots(scene);
+  leave();  // a last hook may have gone back to it
   for (auto& root : scene._roots) {
     root->_scene = _active;
     _active->_roots.push_back(std::move(root));

@@ -22,3 +22,13 @@ TEST(Console, TellsListenersOfTheMainThreadsMessagesOnly) {
   EXPECT_EQ(game.console.Count("said while listening"), 4) << "written, but not told again without end";
   EXPECT_TRUE(game.console.Has("elsewhere"));
 }
+
+TEST(Console, AFaultyListenerIsNoFaultOfTheMessage) {
+  GameFixture game;
+  int heard = 0;
+  Console::received.Add([](const std::string&, const std::string&, LogType) { throw std::runtime_error("deaf"); });
+  Console::received.Add([&](const std::string&, const std::string&, LogType) { ++heard; });
+  Console::Error("a");
+  EXPECT_EQ(heard, 1);
+  EXPECT_EQ(game.console.Errors(), (std::vector<std::string>{"a", "deaf"}));
+}

@@ -199,4 +199,9 @@ TEST_F(LifeCycle, FixedStepsFollowScaledTime) {
   game.player.clock.fixedDeltaTime = 0;
   game.Frames(1, 0.1f);
   EXPECT_EQ(steps(), 0) << "and the frame ends";
+  game.player.clock.fixedDeltaTime = 0.02f;
+  game.player.clock.timeScale = 1;
+  game.player.afterFixedStep.Add([&] { game.player.clock.fixedDeltaTime = 1e-30f; });
+  game.Frames(1, 0.1f);
+  EXPECT_EQ(steps(), 5) << "none is made up for, and a step can't change the frame's end";
 }

@@ -44,6 +44,21 @@ TEST(Scenes, EndThoughALastHookMakesItsObjectAnew) {
   EXPECT_EQ(made, 2);
 }
 
+TEST(Scenes, EndThoughALastHookMakesThemActiveAgain) {
+  GameFixture game;
+  Scenes& scenes = game.player.scenes;
+  scenes.Define("next", [] {});
+  Scene& ending = scenes.Active();
+  GameObject::Create("clingy").AddComponent<Probe>().on["destroy"] = [&] {
+    scenes.SetActive(ending);
+    GameObject::Create("heir");
+  };
+  scenes.Load("next");
+  game.Frames(1);
+  EXPECT_EQ(scenes.Active().Name(), "next");
+  EXPECT_TRUE(scenes.Active().FindRoot("heir"));
+}
+
 // The way of a start: the second scene comes beside the first, takes over, and the first one goes.
 TEST(Scenes, OneTakesOverFromAnother) {
   GameFixture game;

@@ -42,6 +42,7 @@ float Wrap(float time, float length, ClipWrapMode mode) {
   return std::clamp(time, 0.0f, length);
 }
 void Write(Component& component, std::string_view property, float value) {
+  if (std::isnan(value)) return;  // keys out of order
   ComponentType::Write(component, property, [=](const FieldPointer& field) {
     if (float* number = field.As<float>()) *number = value;
     else if (int* whole = field.As<int>()) *whole = int(std::clamp(value, -2e9f, 2e9f));

@@ -44,6 +44,8 @@ class Drawable : public Component {
   virtual const Material* PartMaterial(int /*part*/) const { return nullptr; }
   // With the camera's matrices and target set. A draw must leave target, viewport and matrices as they are.
   virtual void Record(const Camera& camera, int part, CommandBuffer& commands) = 0;
+  // What lies over all cameras, in pixels of the screen.
+  virtual void RecordOverlay(CommandBuffer& /*commands*/) {}
 
   // Who overrides these calls them.
   void OnEnable() override;

@@ -20,7 +20,7 @@ Texture* GpuDevice::ResolveSource(const TargetId& id) const {
   switch (id.kind) {
     case TargetId::Kind::Texture: return id.texture.Get();
     case TargetId::Kind::Property: return globals.GetTexture(id.name);
-    case TargetId::Kind::Camera: return _state.camera ? _state.camera->targetTexture.Get() : nullptr;
+    case TargetId::Kind::Camera: return _state.camera && _state.camera->targetTexture ? _state.camera->targetTexture.Get() : screen.Get();
     default: return nullptr;
   }
 }

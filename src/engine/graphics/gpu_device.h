@@ -1,5 +1,5 @@
 // The one thing that draws. It executes commands at once, into textures in main memory; the screen has no pixels, so what
-// goes there is only noted. A part of the player, made at its first use:
+// goes there is only noted, unless somebody lends it a texture. A part of the player, made at its first use:
 //
 //   CommandBuffer commands;
 //   commands.SetRenderTarget(canvas);
@@ -49,6 +49,12 @@ class GpuDevice {
 
   void Execute(const CommandBuffer& commands);
   void Execute(const Command& command);
+
+  // Who wants to read the screen lends it a texture of its size: the frames from then on are drawn there, with all that lies
+  // over the cameras. Empty, it costs nothing.
+  //   device.screen = RenderTarget::GetTemporary(width, height, PixelFormat::RGBA32, 24);
+  //   co_await EndOfFrame{};
+  Ref<RenderTarget> screen;
 
   // Where drawing goes now; null for the screen, which is also what it starts with.
   RenderTarget* Active() const { return Resolve(_state.target.color); }

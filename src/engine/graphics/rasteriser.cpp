@@ -248,11 +248,13 @@ void Rasteriser::Triangle(const Corner& a, const Corner& b, const Corner& c) {
   for (int plane = 0; plane < ClipPlanes && count; ++plane) {
     if (!(cut >> plane & 1)) continue;
     size_t next = 0;
+    // Each plane adds one corner at most; where rounding bends a vast triangle inward there may be more, which are left out.
+    const auto keep = [&](const Corner& corner) { if (next < kept.size()) kept[next++] = corner; };
     for (size_t i = 0; i < count; ++i) {
       const Corner &from = polygon[i], &to = polygon[(i + 1) % count];
       const float here = Inside(from.position, plane), there = Inside(to.position, plane);
-      if (here >= 0) kept[next++] = from;
-      if ((here >= 0) != (there >= 0)) kept[next++] = Between(from, to, here / (here - there));
+      if (here >= 0) keep(from);
+      if ((here >= 0) != (there >= 0)) keep(Between(from, to, here / (here - there)));
     }
     polygon = kept;
     count = next;

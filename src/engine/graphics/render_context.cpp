@@ -43,8 +43,9 @@ void RenderContext::EndCamera(Camera& camera) {
 
 void RenderContext::Frame() {
   const std::vector<Ref<Camera>> cameras = Cameras();
-  if (cameras.empty()) return;
-  if (const auto current = pipeline) {
+  if (cameras.empty()) {
+    // Nobody looks at the scene.
+  } else if (const auto current = pipeline) {
     Console::Guard([&] { current->Render(*this, cameras); });
   } else {
     BeginFrame(cameras);
@@ -52,6 +53,23 @@ void RenderContext::Frame() {
       if (camera) Console::Guard([&] { RenderPlainly(*camera); });
     EndFrame(cameras);
   }
+  device.SetState({});
+  if (device.screen) DrawOverlays();
+}
+
+void RenderContext::DrawOverlays() {
+  std::vector<Ref<Drawable>> overlays = _drawables;
+  const SortingLayers& layers = Part<SortingLayers>();
+  std::ranges::sort(overlays, {}, [&](const auto& drawable) {
+    return std::tuple(layers.Place(drawable->sortingLayerName), drawable->sortingOrder, drawable->InstanceId());
+  });
+  CommandBuffer commands("overlays");
+  commands.SetRenderTarget(TargetId::CameraTarget());
+  commands.ClearRenderTarget(ClearDepth | ClearStencil);
+  constexpr float Depth = 10000;
+  commands.SetViewProjectionMatrices({}, Matrix4x4::Ortho(0, float(device.screen->Width()), 0, float(device.screen->Height()), -Depth, Depth));
+  for (const auto& drawable : overlays) Console::Guard([&] { drawable->RecordOverlay(commands); });
+  Execute(commands);
   device.SetState({});
 }
 
@@ -72,7 +90,7 @@ void RenderContext::SetupCamera(Camera& camera) {
   device.Note(Kind::SetupCamera, &camera);
   GpuDevice::State state = device.GetState();
   state.camera = &camera;
-  state.isUnseen = !camera.targetTexture && camera.captureActions.Empty();
+  state.isUnseen = !camera.targetTexture && !device.screen && camera.captureActions.Empty();
   state.view = camera.WorldToCameraMatrix();
   state.projection = camera.ProjectionMatrix();
   device.SetState(std::move(state));
@@ -84,7 +102,7 @@ void RenderContext::RenderPlainly(Camera& camera) {
   if (!held) return;
   SetupCamera(camera);
   // The screen has no pixels to copy: a captured camera draws into a texture of that size.
-  Ref<RenderTarget> picture = camera.targetTexture, own;
+  Ref<RenderTarget> picture = camera.targetTexture ? camera.targetTexture : device.screen, own;
   if (!picture && !camera.captureActions.Empty()) {
     const Vector2 size = camera.TargetSize();
     picture = own = RenderTarget::GetTemporary(int(size.x), int(size.y), PixelFormat::RGBA32, 24);

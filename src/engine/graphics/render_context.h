@@ -101,6 +101,7 @@ class RenderContext {
   friend class Drawable;
   void Frame();
   void RenderPlainly(Camera& camera);
+  void DrawOverlays();
 
   std::vector<Ref<Camera>> _cameras;
   std::vector<Ref<Drawable>> _drawables;

@@ -142,7 +142,14 @@ struct Painter {
 };
 }  // namespace
 
-void Canvas::Record(const Camera&, int, CommandBuffer& commands) {
+void Canvas::Record(const Camera&, int, CommandBuffer& commands) { Paint(commands); }
+
+void Canvas::RecordOverlay(CommandBuffer& commands) {
+  const Canvas& root = Root();
+  if (PartCount() && root.renderMode != CanvasMode::World && !root.EventCamera()) Paint(commands);
+}
+
+void Canvas::Paint(CommandBuffer& commands) const {
   float alpha = 1;
   if (const Transform* parent = GetTransform().Parent())
     CanvasGroup::VisitAbove(parent->Owner(), [&](const CanvasGroup& group) { return alpha *= group.alpha, true; });

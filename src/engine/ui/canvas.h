@@ -53,6 +53,7 @@ class Canvas : public Drawable {
   bool IsSeenBy(const Camera& camera) const override;
   int PartCount() const override { return &SortingCanvas() == this ? 1 : 0; }
   void Record(const Camera& camera, int part, CommandBuffer& commands) override;
+  void RecordOverlay(CommandBuffer& commands) override;
 
   void OnEnable() override;
   void OnDisable() override;
@@ -60,6 +61,7 @@ class Canvas : public Drawable {
 
  private:
   const Canvas* Above() const;
+  void Paint(CommandBuffer& commands) const;
   void TellBelow();
 
   bool _overrideSorting = false;

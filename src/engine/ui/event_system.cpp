@@ -1,6 +1,8 @@
 #include "engine/ui/event_system.h"
 
 #include <algorithm>
+#include <cmath>
+#include <tuple>
 
 #include "engine/input.h"
 #include "engine/layers.h"
@@ -80,10 +82,11 @@ void EventSystem::RaycastAll(const PointerEventData& event, std::vector<RaycastR
   for (const auto& raycaster : raycasters)
     if (raycaster) Console::Guard([&] { raycaster->Raycast(event, results); });
   // Overlays lie over all cameras; below that the order is the one in which canvases are drawn.
+  const auto sound = [](float value) { return std::isnan(value) ? 0 : value; };  // no order holds otherwise
   const auto place = [&](const RaycastResult& result) {
     const Camera* camera = result.EventCamera();
     const Canvas* canvas = Canvas::Of(*result.module);
-    return std::tuple(!camera, camera ? camera->depth : 0, result.sortingLayer, result.sortingOrder, -result.distance,
+    return std::tuple(!camera, camera ? sound(camera->depth) : 0, result.sortingLayer, result.sortingOrder, -sound(result.distance),
                       canvas ? canvas->SortingCanvas().InstanceId() : 0, result.depth);
   };
   std::ranges::sort(results, [&](const RaycastResult& a, const RaycastResult& b) { return place(a) > place(b); });

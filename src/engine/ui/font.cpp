@@ -47,7 +47,7 @@ void Font::Open() {
   const auto* bytes = reinterpret_cast<const FT_Byte*>(_data.bytes.data());
   if (FT_Init_FreeType(&opened->library) ||
       FT_New_Memory_Face(opened->library, bytes, FT_Long(_data.bytes.size()), 0, &opened->face) ||
-      !FT_IS_SCALABLE(opened->face))
+      !FT_IS_SCALABLE(opened->face) || opened->face->units_per_EM == 0)
     return;
   _face = std::move(opened);
 }

@@ -123,7 +123,7 @@ void TextGenerator::Populate(std::string_view text, const TextGenerationSettings
   if (settings.resizeTextForBestFit) {
     int low = std::max(settings.resizeTextMinSize, 1), high = std::max(settings.resizeTextMaxSize, low);
     while (low < high) {
-      const int middle = (low + high + 1) / 2;
+      const int middle = high - (high - low) / 2;
       if (Fits(text, settings, middle)) low = middle;
       else high = middle - 1;
     }

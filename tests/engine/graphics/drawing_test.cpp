@@ -281,6 +281,20 @@ TEST_F(Drawing, NonsenseDrawsNothing) {
   Draw();
   EXPECT_EQ(Seen(), "....\n....\n....\n....\n");
   EXPECT_EQ(Assets::Create<RenderTarget>("vast", 1 << 30, 1 << 30).Width(), MaxTargetSide);
+
+  // Cut to the view, this triangle has more corners than there is room for: rounding bends it. The sanitised build tells.
+  Matrix4x4 corners;
+  const float columns[3][4] = {{0x1.79ca12p-67f, 0x1.0c6f78p-20f, 0x1.79ca1p-67f, 0x1.634576p+56f},
+                               {0x1.dcd652p+29f, 0x1.200276p+30f, 0x1.fffffep-1f, 0x1.dcd64ep+29f},
+                               {0x1.fffffep-1f, -0x1p+3f, 0x1.79ca1p-67f, -0x1.63457ap+56f}};
+  for (size_t row = 0; row < 4; ++row) corners[row] = {columns[0][row], columns[1][row], columns[2][row], 0};
+  shape->uvs.clear();
+  shape->positions = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  shape->parts = {{{0, 1, 2}}};
+  commands.SetRenderTarget(canvas);
+  commands.SetViewProjectionMatrices({}, corners);
+  commands.DrawGeometry(shape, {}, nullptr);
+  Draw();
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
 // What a camera's picture shows of the user interface.
+#include "engine/graphics/gpu_device.h"
 #include "engine/ui/mask.h"
 #include "engine/ui/outline.h"
 #include "engine/ui/raw_image.h"
@@ -36,6 +37,22 @@ TEST(UiPicture, ShowsElementsInTheOrderOfTheHierarchyAndOfTheirCanvases) {
   EXPECT_EQ(Row(game.Picture(), 50, {1, 49, 51, 89, 91, 149, 151}), "rrggggb");
   back.Owner().SetActive(false);
   EXPECT_EQ(Row(game.Picture(), 50, {49, 89, 91}), "wwb");
+}
+
+TEST(UiPicture, TheScreenIsReadThroughATextureThatItIsLent) {
+  PictureGame game;
+  game.camera.targetTexture = nullptr;
+  game.camera.backgroundColor = Green;
+  game.camera.rect = {0, 0, 0.5f, 1};
+  game.canvas->renderMode = CanvasMode::Overlay;
+  auto& mask = game.Paint<UiImage>("mask", {100, 0, 200, 100}, Red);
+  mask.Owner().AddComponent<Mask>();
+  game.Paint<UiImage>("clipped", {250, 0, 100, 100}, Blue, &mask);
+  GpuDevice& device = Part<GpuDevice>();
+  device.screen = RenderTarget::GetTemporary(400, 300, PixelFormat::RGBA32, 24);
+  game.Frames(1);
+  EXPECT_EQ(Row(device.screen->ToImage(), 50, {50, 99, 101, 249, 251, 299}), "ggrrbb");
+  EXPECT_EQ(device.screen->At(301, 50), (Color32{0, 0, 0, 0}));
 }
 
 TEST(UiPicture, ClipsToMasksInsideMasks) {

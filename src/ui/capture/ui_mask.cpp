@@ -104,6 +104,7 @@ void UIMask::OnDisable() {
 }
 
 void UIMask::OnDestroy() {
+  _capture.Release();  // it may have begun while this was disabled
   GameObject::DestroyNow(_uiMaterial.Get());
   GameObject::DestroyNow(_gaussianBlurMaterial.Get());
 }

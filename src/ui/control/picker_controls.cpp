@@ -48,6 +48,13 @@ void PickerControl::Start() {
   if (_picker) OnHSVChanged(_picker->currentHSV());
 }
 
+void PickerControl::Place(const std::function<void()>& move) {
+  const Ref<UIColorPicker> picker = _picker;  // whoever hears of it may dispose of this control
+  const bool before = std::exchange(picker->_isPlacing, true);
+  move();
+  if (picker) picker->_isPlacing = before;
+}
+
 void UIColorImage::OnColorChanged(const Color& color) {
   if (_image) _image->SetColor(color);
 }
@@ -62,16 +69,13 @@ void UIColorLabel::Show() {
 }
 
 void UIColorSlider::Show() {
-  if (!_slider) return;
-  _listen = false;
-  _slider->SetNormalizedValue(_picker->GetValue(_type));
-  _listen = true;
+  if (_slider) Place([&] { _slider->SetNormalizedValue(_picker->GetValue(_type)); });
 }
 
 void UIColorSlider::Listen() {
   _moved = [this, self = weak_from_this()](float) {
     const auto held = self.lock();
-    if (held && _listen && _picker && _slider) _picker->AssignColor(_type, _slider->NormalizedValue());
+    if (held && IsChosen() && _slider) _picker->AssignColor(_type, _slider->NormalizedValue());
   };
   _slider->onValueChanged.Add(_moved);
 }
@@ -125,16 +129,16 @@ void UIColorSVBoxSlider::OnHSVChanged(const HSV& hsv) {
   }
   // Where the slider says as much already, it keeps its place.
   const HSV shown = At(_slider->normalizedValue(), _slider->normalizedValueY());
-  _listen = false;
-  if (hsv.s != shown.s) _slider->SetNormalizedValue((hsv.s - _sMin) / (_sMax - _sMin));
-  if (hsv.v != shown.v) _slider->SetNormalizedValueY((hsv.v - _vMin) / (_vMax - _vMin));
-  _listen = true;
+  Place([&] {
+    if (hsv.s != shown.s) _slider->SetNormalizedValue((hsv.s - _sMin) / (_sMax - _sMin));
+    if (_slider && hsv.v != shown.v) _slider->SetNormalizedValueY((hsv.v - _vMin) / (_vMax - _vMin));
+  });
 }
 
 void UIColorSVBoxSlider::Listen() {
   _moved = [this, self = weak_from_this()](float, float) {
     const auto held = self.lock();
-    if (!held || !_listen || !_picker || !_slider) return;
+    if (!held || !IsChosen() || !_slider) return;
     const HSV chosen = At(_slider->normalizedValue(), _slider->normalizedValueY());
     _picker->AssignColor(ColorValues::Saturation, chosen.s);
     if (_picker) _picker->AssignColor(ColorValues::Value, chosen.v);
@@ -152,12 +156,13 @@ void UIColorSVBoxSlider::Paint() {
 }
 
 void UIColorSVBoxSlider::ResizeSVBoxSliderRect(float xMin, float yMin, float xMax, float yMax) {
+  if (!_picker) return;
   _sMin = xMin;
   _vMin = yMin;
   _sMax = xMax;
   _vMax = yMax;
   OnHSVChanged(_picker->currentHSV());
-  Paint();
+  if (_picker) Paint();
 }
 
 void UIColorSVBoxSlider::Dispose() {

@@ -1,6 +1,7 @@
 // The controls of a colour picker, each wrapped in an object that keeps it in step. Only `UIColorPicker` makes them.
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "engine/ui/text.h"
@@ -28,6 +29,10 @@ class PickerControl : public std::enable_shared_from_this<PickerControl> {
   virtual void OnColorChanged(const engine::Color&) {}
   virtual void OnHSVChanged(const HSV&) {}
   virtual void Listen() {}
+
+  // Moves a slider to what the picker says. A slider that moves otherwise has been moved by the player, who chooses.
+  void Place(const std::function<void()>& move);
+  bool IsChosen() const { return _picker && !_picker->_isPlacing; }
 
   engine::Ref<UIColorPicker> _picker;
 };
@@ -77,7 +82,6 @@ class UIColorSlider : public PickerControl {
   ColorValues _type;
   engine::Ref<engine::Slider> _slider;
   engine::Callback<void(float)> _moved;
-  bool _listen = true;  // off while the slider follows the picker
 };
 
 class UIColorSliderImage : public PickerControl {
@@ -117,7 +121,6 @@ class UIColorSVBoxSlider : public PickerControl {
   PaintedPicture _picture;
   float _lastH = -1;
   engine::Callback<void(float, float)> _moved;
-  bool _listen = true;  // off while the slider follows the picker
   // Saturation and value at the lower left and the upper right corner.
   float _sMin = 0, _vMin = 0, _sMax = 1, _vMax = 1;
 };

@@ -48,7 +48,10 @@ void UGUIPointerUpDownHandler::OnPointerExit(PointerEventData& eventData) {
 }
 
 void UGUIPointerUpDownHandler::OnBeginDrag(PointerEventData& eventData) {
-  if (ScrollRect* const view = Dragged()) view->OnBeginDrag(eventData);
+  if (ScrollRect* const view = Dragged()) {
+    eventData.eligibleForClick = false;  // who scrolls a list means none of its rows
+    view->OnBeginDrag(eventData);
+  }
   Tell(onBeginDrag, eventData);
 }
 void UGUIPointerUpDownHandler::OnDrag(PointerEventData& eventData) {

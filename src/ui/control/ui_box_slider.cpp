@@ -37,9 +37,10 @@ void UIBoxSlider::SetY(float input, bool sendCallback) {
 }
 
 void UIBoxSlider::OnPointerDown(PointerEventData& event) {
+  if (!MayPress(event)) return;
   _offset = {};
   const RectTransform* const handle = handleRect();
-  if (!MayPress(event) || !Area() || !handle->ContainsScreenPoint(event.position, event.EnterEventCamera()))
+  if (!Area() || !handle->ContainsScreenPoint(event.position, event.EnterEventCamera()))
     return FreeSlider::OnPointerDown(event);
   Selectable::OnPointerDown(event);
   if (const auto point = handle->ScreenPointToLocal(event.position, event.PressEventCamera()))

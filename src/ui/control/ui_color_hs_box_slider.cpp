@@ -26,7 +26,7 @@ void UIColorHSBoxSlider::OnSliderMoved(float x, float y) {
 
 void UIColorHSBoxSlider::RefreshTexture() {
   if (!rawImage || !rawImage->GetRect()) return;
-  const auto pixels = [](float size) { return int(std::max(64.0f, std::min(8192.0f, std::nearbyint(size)))); };
+  const auto pixels = [](float size) { return int(std::min(4096.0f, std::max(64.0f, std::nearbyint(size)))); };
   const Rect& rect = rawImage->GetRect()->LocalRect();
   Image palette(pixels(rect.width), pixels(rect.height));
   for (int y = 0; y < palette.height; ++y) {

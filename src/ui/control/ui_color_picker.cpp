@@ -53,7 +53,7 @@ void UIColorPicker::Send() {
 
 void UIColorPicker::ReSetAll() {
   Dispose();
-  SetUp();
+  if (IsActiveAndEnabled()) SetUp();
 }
 
 void UIColorPicker::ResizeColorSVBoxSliderRect(float xMin, float yMin, float xMax, float yMax) {

@@ -75,6 +75,7 @@ class UIColorPicker : public engine::Component {
   void OnDisable() override { Dispose(); }
 
  private:
+  friend class PickerControl;
   void SetUp();
   void Dispose();
   void Send();
@@ -82,6 +83,7 @@ class UIColorPicker : public engine::Component {
   engine::Color _color{1, 1, 1, 1};
   HSV _hsv;
   std::vector<std::shared_ptr<PickerControl>> _controls;
+  bool _isPlacing = false;  // a slider is being moved to what it shows
 };
 
 }  // namespace ui

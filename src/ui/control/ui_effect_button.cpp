@@ -22,6 +22,12 @@ void UIEffectButton::OnEnable() {
   transition = SelectableTransition::None;
 }
 
+// The finger that pressed it is heard no more.
+void UIEffectButton::OnDisable() {
+  Button::OnDisable();
+  if (rate > 0) Play(false);
+}
+
 void UIEffectButton::OnDestroy() {
   if (_tweener) _tweener->Kill();
 }

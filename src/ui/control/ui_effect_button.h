@@ -36,6 +36,7 @@ class UIEffectButton : public engine::Button {
   void ResetAnim();
 
   void OnEnable() override;
+  void OnDisable() override;
   void OnDestroy() override;
   void OnPointerDown(engine::PointerEventData& eventData) override;
   void OnPointerUp(engine::PointerEventData& eventData) override;

@@ -66,8 +66,8 @@ Vector2 UITriangle::GetConstrainedPointFromWeight(float a, float b, float c) con
 }
 
 UITriangle UITriangleSlider::Triangle() const {
-  const Vector2 size = GetRect() ? GetRect()->SizeDelta() : Vector2();
-  return UITriangle({0, std::min(size.x, size.y) / 2});
+  const Rect rect = GetRect() ? GetRect()->LocalRect() : Rect();
+  return UITriangle({0, std::min(rect.width, rect.height) / 2});
 }
 
 void UITriangleSlider::MoveTo(Vector2 pointFromMiddle, Vector2 areaSize) {

@@ -112,6 +112,12 @@ TEST(UIMask, ShowsSpritesAndTakesFingers) {
   game.console.Clear();
   game.Frames(2);
   EXPECT_TRUE(game.console.Lines().empty());
+
+  // Chosen for a panel that never opens again.
+  mask.Owner().SetActive(false);
+  mask.SetMaskType(3);
+  GameObject::DestroyNow(&mask.Owner());
+  EXPECT_TRUE(game.camera.captureActions.Empty());
 }
 
 TEST(UIMask, SaysWhatItLacks) {

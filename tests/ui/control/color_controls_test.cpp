@@ -162,6 +162,25 @@ TEST(UIColorPicker, MayBeResetByItsListeners) {
   EXPECT_FALSE(panel);
 }
 
+TEST(UIColorPicker, SharesItsControls) {
+  PickerGame game;
+  auto& slider = game.AddSlider(Hue, 0);
+  for (const ColorValues channel : {G, Saturation})
+    game.picker.items.push_back({PickerComType::ColorSlider, &slider.Owner(), channel});
+  game.panel.SetActive(true);
+  game.Tap({30, 10});  // three channels of one slider don't chase each other
+  EXPECT_EQ(game.picker.GetValue(Saturation), slider.Value());
+
+  // Others hear of a box that the picker moves, and may end the picker.
+  auto& box = game.Handled(game.Item<RawImage>(PickerComType::ColorSVBoxSlider).Owner().AddComponent<UIBoxSlider>());
+  game.picker.ReSetAll();
+  game.picker.AssignColor(Color{0.2f, 0.4f, 1, 1});
+  box.onValueChanged.Add([&](float, float) { GameObject::DestroyNow(&game.panel); });
+  const Ref<UIColorPicker> picker = &game.picker;
+  picker->ResizeColorSVBoxSliderRect(0.4f, 0.4f, 0.5f, 3);
+  EXPECT_FALSE(picker);
+}
+
 TEST(UIColorHSBoxSlider, ReportsTheColourUnderTheFinger) {
   PickerGame game;
   auto& image = game.Add<RawImage>("palette", {0, 0, 300, 40});

@@ -119,6 +119,11 @@ TEST(UITriangleSlider, TakesWeights) {
   game.Tap({200, 100});
   EXPECT_EQ(told, "");
   EXPECT_FLOAT_EQ(slider.b, 0.5f);
+  // Half of the screen's width and two thirds of its height: as large as before.
+  slider.GetRect()->SetAnchorMax({0.5f, 2 / 3.0f});
+  slider.GetRect()->SetSizeDelta({0, 0});
+  slider.AssignValue(1, 0, 0);
+  EXPECT_LT((game.Handle(slider) - Vector2{200, 250}).Length(), 0.1f);
 }
 
 TEST(UIEffectButton, ShrinksAndDarkensAndSpringsBack) {
@@ -152,6 +157,19 @@ TEST(UIEffectButton, ShrinksAndDarkensAndSpringsBack) {
   EXPECT_GT(reached, 0.75f);
   game.Release({20, 20});
   EXPECT_GE(image.GetColor().r, reached);
+
+  // What closes under the finger is open as ever when it comes back.
+  game.RunFor(0.5);
+  game.Press({20, 20});
+  game.RunFor(0.2);
+  button.Owner().SetActive(false);
+  game.Release({20, 20});
+  button.Owner().SetActive(true);
+  game.RunFor(0.5);
+  EXPECT_FLOAT_EQ(scale(), 1);
+
+  game.Press({20, 20});
+  game.Frames(1);
   GameObject::DestroyNow(&button);
   game.RunFor(0.5);
   EXPECT_LT(image.GetColor().r, 1);

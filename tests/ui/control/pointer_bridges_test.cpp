@@ -90,7 +90,9 @@ TEST(PointerBridges, PassDragsOnToTheScrollViewAround) {
   auto& view = game.Add<ScrollRect>("view", {0, 0, 100, 100});
   auto& content = game.Add<RectTransform>("content", {0, -400, 100, 500}, &view);
   view.content = &content;
-  auto& row = game.Add<UiImage>("a", {0, 0, 100, 100}, &content);
+  auto& button = game.Add<Button>("button", {0, 0, 100, 100}, &content);
+  button.onClick.Add([&] { game.told += "clicked "; });
+  auto& row = game.Add<UiImage>("a", {0, 0, 100, 100}, &button);
   auto* const bridge = UGUIPointerUpDownHandler::Get(&row.Owner());
   bridge->onBeginDrag = game.Log("begin");
   bridge->onDrag = game.Log("drag");
@@ -100,6 +102,7 @@ TEST(PointerBridges, PassDragsOnToTheScrollViewAround) {
   EXPECT_EQ(content.Position().y, -400);
   EXPECT_EQ(std::exchange(game.told, ""), "begin(a0) drag(a0) drag(a0) end(a0) ");
   bridge->CanScrollRectDrag = true;
+  bridge->checkButton();
   game.Drag({50, 20}, {50, 70});
   EXPECT_EQ(content.Position().y, -375) << "from where it began to drag";
   EXPECT_EQ(game.told, "begin(a0) drag(a0) drag(a0) end(a0) ");

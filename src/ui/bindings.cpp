@@ -76,6 +76,7 @@ void RegisterComponents() {
   ComponentType::Register<UIMask>("UIMask");
   ComponentType::Register<UIMGActiveAnimation>("UIMG.UIMGActiveAnimation");
   ComponentType::Register<UIMGCircleLine>("UIMGCircleLine");
+  ComponentType::Register<UIMGComBase>("UIMG.UIMGComBase");
   ComponentType::Register<UIMGConfigContent>("UIMG.UIMGConfigContent");
   ComponentType::Register<UIMGConfigPlayer>("UIMG.UIMGConfigPlayer");
   ComponentType::Register<UIMGItemListPreview>("UIMG.UIMGItemListPreview");

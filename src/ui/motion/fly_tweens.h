@@ -3,7 +3,6 @@
 // game stands still.
 #pragma once
 
-#include <optional>
 #include <vector>
 
 #include "engine/animation/curve.h"

@@ -22,19 +22,18 @@ void SpriteStateSwitcher::RefreshCurrentSprite() {
 }
 
 bool SpriteStateSwitcher::SetSpriteByIndex(int index, bool useTransition) {
-  Sprite* const next = GetSpriteByIndex(index);
-  if (!next) return false;
+  if (!GetSpriteByIndex(index)) return false;
   if (index == _currentIndex) return true;
   _currentIndex = index;
   if (!enableSmoothTransition || !useTransition || !Owner().ActiveInHierarchy()) {
-    RefreshCurrentSprite();
+    ShowAtOnce();
   } else if (targetRenderer) {
     _transition.Stop();
     // One that replaces another comes back to what that one has begun with.
     if (_resting && _resting->renderer != targetRenderer) Finish();
     const Transform& transform = targetRenderer->GetTransform();
     if (!_resting) _resting = {targetRenderer, targetRenderer->color, transform.localScale, transform.localPosition};
-    _transition = StartRoutine(Transition(next));
+    _transition = StartRoutine(Transition());
   }
   return true;
 }
@@ -51,10 +50,10 @@ bool SpriteStateSwitcher::PreviousSprite(bool loop, bool useTransition) {
   return (loop || !isFirst) && SetSpriteByIndex(isFirst ? SpriteCount() - 1 : _currentIndex - 1, useTransition);
 }
 
-Routine SpriteStateSwitcher::Transition(Ref<Sprite> next) {
+Routine SpriteStateSwitcher::Transition() {
   const float half = transitionDuration * 0.5f;
   for (const bool comesIn : {false, true}) {
-    if (comesIn && _resting->renderer) _resting->renderer->sprite = next;
+    if (comesIn) RefreshCurrentSprite();
     for (float elapsed = 0; elapsed < half;) {
       elapsed += Player::Current().clock.DeltaTime();
       Show(std::min(elapsed / half, 1.0f), comesIn);
@@ -87,6 +86,12 @@ void SpriteStateSwitcher::Finish() {
   look.renderer->GetTransform().localPosition = look.position;
 }
 
+void SpriteStateSwitcher::ShowAtOnce() {
+  _transition.Stop();
+  if (_resting) Finish();
+  RefreshCurrentSprite();
+}
+
 void SpriteStateSwitcher::StopTransition() {
   _transition.Stop();
   _resting.reset();
@@ -94,10 +99,7 @@ void SpriteStateSwitcher::StopTransition() {
 
 // The object's routines end when it is switched off: it comes back as a whole.
 void SpriteStateSwitcher::OnDisable() {
-  if (!_resting || Owner().ActiveInHierarchy()) return;
-  _transition.Stop();
-  Finish();
-  RefreshCurrentSprite();
+  if (_resting && !Owner().ActiveInHierarchy()) ShowAtOnce();
 }
 
 }  // namespace ui

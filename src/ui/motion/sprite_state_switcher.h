@@ -57,9 +57,10 @@ class SpriteStateSwitcher : public engine::Component {
     engine::Vector3 scale, position;
   };
 
-  engine::Routine Transition(engine::Ref<engine::Sprite> next);
+  engine::Routine Transition();
   void Show(float progress, bool comesIn) const;
   void Finish();
+  void ShowAtOnce();
 
   int _currentIndex = 0;
   engine::RoutineHandle _transition;

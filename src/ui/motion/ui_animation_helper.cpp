@@ -189,10 +189,10 @@ void UIAnimationHelper::OnFrame() {
 
 void UIAnimationHelper::Pose(UIAnimationInfo& info, float time) {
   const bool forward = _play_dir == 1;
-  const int order = _play_order;
+  const auto play = std::pair(_play_order, _start_timer);
   for (UIAction& action : info.action_list) {
     if (action.bind_obj) Update(action, time, forward);
-    if (_play_order != order) return;  // a script of an object that appeared has ended the play
+    if (play != std::pair(_play_order, _start_timer)) return;  // what appeared has ended the play, or begun it anew
   }
 }
 

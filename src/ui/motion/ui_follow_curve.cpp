@@ -37,11 +37,8 @@ void UIFollowCurve::Drive(RectTransform& origin, Vector3 place) const {
                         value(curveSX, x, scaleMin.x, scaleMax.x, 1);
     origin.localScale = {scale, scale, scale};
   }
-  if (isSet(curveRZ2X) || isSet(curveRZ2Y)) {
-    const Vector2 size = origin.SizeDelta();
-    origin.SetSizeDelta(
-        {value(curveRZ2X, z, sizeMin.x, sizeMax.x, size.x), value(curveRZ2Y, z, sizeMin.y, sizeMax.y, size.y)});
-  }
+  if (isSet(curveRZ2X)) origin.SetSize(Axis::Horizontal, value(curveRZ2X, z, sizeMin.x, sizeMax.x, 0));
+  if (isSet(curveRZ2Y)) origin.SetSize(Axis::Vertical, value(curveRZ2Y, z, sizeMin.y, sizeMax.y, 0));
 }
 
 }  // namespace ui

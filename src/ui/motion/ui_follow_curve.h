@@ -43,7 +43,7 @@ class UIFollowCurve : public engine::Component {
 
   // Throws when the element has a target already.
   void Add(engine::RectTransform& origin, engine::Transform& target);
-  void Remove(engine::RectTransform& origin) { _targets.erase(&origin); }
+  void Remove(const engine::RectTransform* origin) { _targets.erase(origin); }
   void Clear() { _targets.clear(); }
 
   void OnFrame() override;

@@ -151,16 +151,18 @@ bool UIMGActiveAnimation::isPlaying() const {
   });
 }
 
-bool UIMGActiveAnimation::AdvanceStates(float seconds) {
-  bool runs = false;
+void UIMGActiveAnimation::AdvanceStates(float seconds) {
   for (AnimationState& state : m_Animation->States()) {
     if (!state.enabled) continue;
-    const float step = seconds * state.speed, end = step < 0 ? 0 : state.Length();
-    state.time += step;
-    if (step < 0 ? state.time > end : state.time < end) runs = true;
-    else state.time = end;
+    state.time += seconds * state.speed;
+    state.time = state.speed < 0 ? std::max(0.0f, state.time) : std::min(state.Length(), state.time);
   }
-  return runs;
+}
+
+bool UIMGActiveAnimation::SomeStateRuns() const {
+  return m_Animation && std::ranges::any_of(m_Animation->States(), [](const AnimationState& state) {
+    return state.enabled && (state.speed < 0 ? state.time > 0 : state.time < state.Length());
+  });
 }
 
 void UIMGActiveAnimation::OnFrame() {
@@ -168,10 +170,10 @@ void UIMGActiveAnimation::OnFrame() {
   const float seconds = useUnscaleTime ? clock.UnscaledDeltaTime() : clock.DeltaTime();
   if (seconds == 0) return;
   if (m_Animation) {
-    const bool runs = AdvanceStates(seconds);
+    AdvanceStates(seconds);
     if (const AnimationState* state = disableContinue ? Default() : nullptr) cacheStateTime = state->time;
     Sample();
-    if (runs) return;
+    if (SomeStateRuns()) return;  // also when what the last moment has shown began the next play
   } else if (m_Animator) {
     m_Animator->Update(m_LastDirection == Direction::Reverse ? -seconds : seconds);
     if (isPlaying()) return;

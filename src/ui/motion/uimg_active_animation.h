@@ -60,7 +60,8 @@ class UIMGActiveAnimation : public engine::Component {
   engine::AnimationState* Default();
   void PutStates(bool atEnd);
   void Sample();
-  bool AdvanceStates(float seconds);  // whether one still runs
+  void AdvanceStates(float seconds);
+  bool SomeStateRuns() const;
   void Settle(engine::Animation* anim, bool atEnd, bool callOnFinish, const std::string& clipName, Direction direction);
 
   engine::Ref<engine::Animation> m_Animation;

@@ -70,7 +70,7 @@ TweenList UIMGConfigTranslate::Play(const Targets& targets) {
 }
 
 void UIMGConfigTranslate::Stop(const Targets&) {
-  for (const TweenPtr& tween : Postweens) ClearTween(tween);
+  for (const TweenPtr& tween : TweenList(Postweens)) ClearTween(tween);  // who hears of it may play anew
   ClearTween(Scaletween);
   ClearTween(Rotationtween);
 }

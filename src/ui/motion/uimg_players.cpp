@@ -1,27 +1,26 @@
 #include "ui/motion/uimg_players.h"
 
-#include "engine/console.h"
-
 namespace ui {
 
 using namespace engine;
 
 namespace {
 
+// Of a copy: what a call shows or tells may change the list.
 template <class T, class F>
-void ForEach(const std::vector<Ref<T>>& players, F&& call) {
+void ForEach(std::vector<Ref<T>> players, F&& call) {
   for (const Ref<T>& player : players)
     if (player) call(*player);
 }
 
 // Each kind of player has its own way; other components are passed over.
 template <class Config, class Clip>
-void Tell(UIMGComBase* player, Config&& config, Clip&& clip) {
-  if (auto* configPlayer = dynamic_cast<UIMGConfigPlayer*>(player)) config(*configPlayer);
-  else if (auto* clipPlayer = dynamic_cast<UIMGPlayAnimation*>(player)) clip(*clipPlayer);
+void Tell(UIMGComBase& player, Config&& config, Clip&& clip) {
+  if (auto* configPlayer = dynamic_cast<UIMGConfigPlayer*>(&player)) config(*configPlayer);
+  else if (auto* clipPlayer = dynamic_cast<UIMGPlayAnimation*>(&player)) clip(*clipPlayer);
 }
 
-void PlayEntry(UIMGComBase* player) {
+void PlayEntry(UIMGComBase& player) {
   const auto play = [](auto& each) { each.Play(); };
   Tell(player, play, play);
 }
@@ -169,20 +168,20 @@ void UIMGItemListPreview::ExcutePlayList() {
 
 Routine UIMGItemListPreview::PlayOneByOne() {
   for (size_t i = 0; i < m_playList.size(); ++i) {
-    PlayEntry(m_playList[i].Get());
+    if (m_playList[i]) PlayEntry(*m_playList[i]);
     co_await Seconds{m_delayTime};
   }
   _onFinished();
 }
 
 void UIMGItemListPreview::PlayList() {
-  for (const auto& player : m_playList) PlayEntry(player.Get());
+  ForEach(m_playList, PlayEntry);
   _onFinished();
 }
 
 void UIMGItemListPreview::StopList() {
   const auto stop = [](auto& player) { player.Stop(); };
-  for (const auto& player : m_playList) Tell(player.Get(), stop, stop);
+  ForEach(m_playList, [&](UIMGComBase& player) { Tell(player, stop, stop); });
 }
 
 void UIMGItemListPreview::ClearPlayList() {
@@ -192,15 +191,17 @@ void UIMGItemListPreview::ClearPlayList() {
 }
 
 void UIMGItemListPreview::ResetListStatus(bool callOnFinish) {
-  for (const auto& player : m_playList)
-    Tell(player.Get(), [](UIMGConfigPlayer& config) { config.ResetContentStatus(); },
+  ForEach(m_playList, [=](UIMGComBase& player) {
+    Tell(player, [](UIMGConfigPlayer& config) { config.ResetContentStatus(); },
          [=](UIMGPlayAnimation& clip) { clip.ResetAniStatus(callOnFinish); });
+  });
 }
 
 void UIMGItemListPreview::SkipListStatus(bool callOnFinish) {
-  for (const auto& player : m_playList)
-    Tell(player.Get(), [](UIMGConfigPlayer& config) { config.SkipContentStatus(); },
+  ForEach(m_playList, [=](UIMGComBase& player) {
+    Tell(player, [](UIMGConfigPlayer& config) { config.SkipContentStatus(); },
          [=](UIMGPlayAnimation& clip) { clip.SkipAniStatus(callOnFinish); });
+  });
 }
 
 }  // namespace ui

@@ -60,7 +60,9 @@ TEST_F(Followers, WaitWhileACameraIsMissing) {
 
 TEST_F(Followers, AreDrivenByCurves) {
   auto& curve = GameObject::Create("curve").AddComponent<ui::UIFollowCurve>();
-  auto& rect = GameObject::Create("rect").AddComponent<RectTransform>();
+  auto& parent = GameObject::Create("parent").AddComponent<RectTransform>();
+  auto& rect = GameObject::Create("rect", &parent).AddComponent<RectTransform>();
+  rect.SetAnchorMax({1, 0.5f});
   auto& hero = game.Get<GameObject>("hero")->GetTransform();
   const AnimationCurve even = AnimationCurve::Linear(0, 0, 1, 1);
   curve.TargetMax = {10, 0, 10};
@@ -74,8 +76,8 @@ TEST_F(Followers, AreDrivenByCurves) {
   game.Frames(1);
   EXPECT_EQ(rect.localPosition, (Vector3{57, 50, 0})) << "an axis without length counts as passed";
   EXPECT_EQ(rect.localScale, (Vector3{2, 2, 2}));
-  EXPECT_EQ(rect.SizeDelta(), (Vector2{40, 100}));
-  curve.Remove(rect);
+  EXPECT_EQ(rect.LocalRect().width, 40) << "whatever its anchors are";
+  curve.Remove(&rect);
   hero.localPosition = {};
   game.Frames(1);
   EXPECT_EQ(rect.localPosition.x, 57);

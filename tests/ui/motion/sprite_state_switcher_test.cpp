@@ -35,15 +35,14 @@ struct States : testing::Test {
 
 TEST_F(States, AreReachedByIndexAndStep) {
   EXPECT_EQ(After(0), "off 80 100 0");
-  EXPECT_TRUE(switcher->SetSpriteByIndex(0, true));
-  EXPECT_FALSE(switcher->SetSpriteByIndex(2, false)) << "an empty entry";
-  EXPECT_FALSE(switcher->SetSpriteByIndex(4, false));
-  EXPECT_FALSE(switcher->PreviousSprite(false, false));
-  EXPECT_TRUE(switcher->PreviousSprite(true, false));
+  game.Scripts().DoString<lua::Function>("return function(made) lamp = made end").Call(switcher);
+  EXPECT_EQ(game.Eval("lamp:SetSpriteByIndex(0, true), lamp:SetSpriteByIndex(2, false), lamp:SetSpriteByIndex(4, false), "
+                      "lamp:PreviousSprite(false, false), lamp:PreviousSprite(true, false)"),
+            "true false false false true") << "the third entry is empty";
   EXPECT_EQ(After(0), "bright 80 100 0");
-  EXPECT_FALSE(switcher->NextSprite(false, false));
-  EXPECT_TRUE(switcher->NextSprite(true, false));
-  EXPECT_EQ(switcher->CurrentIndex(), 0);
+  EXPECT_EQ(game.Eval("lamp:NextSprite(false, false), lamp:NextSprite(true, false), lamp.CurrentIndex, lamp.SpriteCount"),
+            "false true 0 4");
+  EXPECT_EQ(game.Eval("lamp:GetSpriteByIndex(0) == lamp.CurrentSprite, lamp:GetSpriteByIndex(2)"), "true nil");
   switcher->sprites.resize(1);
   EXPECT_FALSE(switcher->NextSprite(true, false));
 }
@@ -72,6 +71,12 @@ TEST_F(States, QuickTapsLeaveNoTrace) {
   switcher->SetSpriteByIndex(3, true);
   game.Frames(4, 0.4f);
   EXPECT_EQ(After(0.4f), "bright 80 100 0");
+
+  switcher->SetSpriteByIndex(0, true);
+  game.Frames(1, 0.25f);
+  switcher->SetSpriteByIndex(1, false);
+  EXPECT_EQ(After(0.1f), "dim 80 100 0") << "at once, though another one was on its way";
+  EXPECT_EQ(After(1), "dim 80 100 0");
 
   switcher->SetSpriteByIndex(0, true);
   game.Frames(1, 0.25f);

@@ -77,15 +77,19 @@ TEST_F(Animations, CanBePosedAndPlayedBackward) {
   EXPECT_EQ(ends, 1);
 }
 
-TEST_F(Animations, EndWhenWhatAppearsStopsThem) {
-  struct Stopper : Component {
-    void OnEnable() override { helper->StopToEnd(); }
-    UIAnimationHelper* helper;
+TEST_F(Animations, MayBeEndedOrBegunAnewByWhatAppears) {
+  struct Appears : Component {
+    void OnEnable() override { tell(); }
+    std::function<void()> tell;
   };
   hint.SetActive(false);
-  hint.AddComponent<Stopper>([&](Stopper& made) { made.helper = &helper; });
+  auto& appears = hint.AddComponent<Appears>();
+  appears.tell = [&] { helper.StopToEnd(); };
   helper.StartPlay2("open", {});
   EXPECT_EQ(After(0.75f), "110 hint 100");
+  appears.tell = [&] { helper.StartPlay2("open", {}); };
+  helper.StartPlay2("open", {});
+  EXPECT_EQ(After(0.75f), "0 0");
 }
 
 TEST_F(Animations, AreCopiedForTheTool) {

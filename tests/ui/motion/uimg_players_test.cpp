@@ -90,6 +90,20 @@ TEST_F(Clips, SwitchedOffAndOnAgainStandWhereTheyStood) {
   EXPECT_EQ(Next(), "50 0");
 }
 
+TEST_F(Clips, MayBeginAnewWhenWhatTheyShowAtTheirEndAsksForIt) {
+  struct Appears : Component {
+    void OnEnable() override { player->Play(); }
+    UIMGPlayAnimation* player;
+  };
+  GameObject& hint = GameObject::Create("hint", &animation->GetTransform());
+  hint.SetActive(false);
+  hint.AddComponent<Appears>([&](Appears& made) { made.player = player; });
+  animation->clip->curves.push_back({"hint", "", "active", AnimationCurve::Linear(0, 0, 1, 0.6f)});
+  Next("clip:Play()");
+  game.Frames(1, 1);
+  EXPECT_EQ(Next(), "25 0");
+}
+
 TEST_F(Clips, AnAnimatorsStateIsPlayedBothWays) {
   auto& animator = animation->Owner().AddComponent<Animator>();
   animator.states = {{"move", animation->clip}};
@@ -135,7 +149,7 @@ TEST_F(Clips, StandInListsBesideSequences) {
   EXPECT_EQ(Next(), "0 1");
   config.PlayAnimations();
   EXPECT_EQ(Next(), "25 1");
-  config.Skip();
+  game.Run("door:GetComponent('UIMG.UIMGConfigPlayer'):Skip()");
   EXPECT_EQ(Next(), "100 2");
 }
 

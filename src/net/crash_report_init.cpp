@@ -33,7 +33,7 @@ void CrashReportInit::Runner::EnsurePlatformServicesMinimal() {
   try {
     reporter.Platform();
   } catch (const std::logic_error&) {
-    reporter.platform.emplace();
+    reporter.platform = engine::CrashReporter::PlatformInformation();
   }
 }
 

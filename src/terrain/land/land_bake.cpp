@@ -293,10 +293,9 @@ CellArea LandBake::PlayedCells(const LandWBorder& border) const {
 
 engine::Vector4 LandBake::MapBorder() const {
   const LandWBorder& border = _settings.border;
-  return {float(InPixels(border.left - _base.w_left)),
-          float(_base.land_height - InPixels(_base.w_top - border.top)),
-          float(_base.land_width - InPixels(_base.w_right - border.right)),
-          float(InPixels(border.bottom - _base.w_bottom) + 1)};
+  const auto cells = [](float length) { return float(InPixels(length)); };
+  return {cells(border.left - _base.w_left), float(_base.land_height) - cells(_base.w_top - border.top),
+          float(_base.land_width) - cells(_base.w_right - border.right), cells(border.bottom - _base.w_bottom) + 1};
 }
 
 void LandBake::MakeChunkMaps(const LandWBorder& border) {

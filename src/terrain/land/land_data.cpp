@@ -77,7 +77,7 @@ int32_t LandData::direct_impact(int32_t x, int32_t y) {
 
 void LandData::clear_run(int32_t x, int64_t low, int64_t high) {
   low = std::max<int64_t>(low, _land_border.bottom);
-  high = std::min<int64_t>(high, int64_t(_land_border.bottom) + _land_size.height - 1);
+  high = std::min<int64_t>({high, _land_border.top, int64_t(_land_border.bottom) + _land_size.height - 1});
   if (low > high || !is_within_border(x, int32_t(low))) return;
   int32_t firstBit, lastBit;
   const auto first = _bytes.begin() + get_array_index_by_pos(x, low, firstBit);

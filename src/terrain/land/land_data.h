@@ -41,7 +41,7 @@ struct LandBorder {
     f("top", &LandBorder::top); f("bottom", &LandBorder::bottom);
   }
   friend bool operator==(const LandBorder&, const LandBorder&) = default;
-  LandSize Size() const { return {right - left, top - bottom}; }
+  LandSize Size() const { return {int32_t(int64_t(right) - left), int32_t(int64_t(top) - bottom)}; }
 };
 
 // In units of the world.

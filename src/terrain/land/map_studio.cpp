@@ -69,7 +69,7 @@ RenderTarget* MapStudio::GenClientMapImageTexture(GameObject* root, float orthog
   State()._root = root;
   // The largest picture of 714 x 1170 that fits into 512 x 1024.
   RenderTarget* const picture = RenderTarget::GetTemporary(512, 838, engine::PixelFormat::RGBA32, 24);
-  State()._preview = picture;
+  State()._previews.emplace_back(picture);
   engine::Camera& camera = LandBake::MakeCamera(*root, orthographicSize, picture);
   camera.Render();
   GameObject::Destroy(&camera.Owner());
@@ -77,8 +77,10 @@ RenderTarget* MapStudio::GenClientMapImageTexture(GameObject* root, float orthog
 }
 
 std::string MapStudio::GenClientMapImage(float orthographicSize) {
-  if (!State()._preview) GenClientMapImageTexture(State()._root.Get(), orthographicSize);
-  return engine::EncodeJpeg(State()._preview->ToImage());
+  const auto& previews = State()._previews;
+  const RenderTarget* last = previews.empty() ? nullptr : previews.back().Get();
+  if (!last) last = GenClientMapImageTexture(State()._root.Get(), orthographicSize);
+  return engine::EncodeJpeg(last->ToImage());
 }
 
 std::string MapStudio::SaveLocalImageFile(const engine::Texture& tex, const std::string& name, int32_t crop_width,
@@ -100,23 +102,29 @@ void MapStudio::ClearEnvPhase() {
   bake->End();
 }
 
-void MapStudio::ClearTexPhase() { RenderTarget::ReleaseTemporary(std::exchange(State()._preview, nullptr).Get()); }
+void MapStudio::ClearTexPhase() {
+  for (const auto& preview : std::exchange(State()._previews, {})) RenderTarget::ReleaseTemporary(preview.Get());
+}
 
 void MapStudio::ClearAllEnv() { Reset(std::make_shared<LandBake>()); }
 
-void MapStudio::SetShaderAndLayer(const std::vector<engine::Renderer*>& renderers, engine::Shader* shader,
-                                  int32_t layer, const std::vector<engine::SpriteRenderer*>& spriteRenderers) {
-  for (const engine::Renderer* renderer : renderers)
-    if (renderer && shader)
-      for (const auto& material : renderer->sharedMaterials)
-        if (material) material->shader = shader;
-  if (layer == -1) return;
-  const auto move = [layer](const auto& list) {
-    for (const auto* renderer : list)
-      if (renderer) renderer->Owner().SetLayer(layer);
+void MapStudio::SetShaderAndLayer(const std::optional<std::vector<engine::Renderer*>>& renderers,
+                                  engine::Shader* shader, int32_t layer,
+                                  const std::optional<std::vector<engine::SpriteRenderer*>>& sprites) {
+  const auto move = [layer](const engine::Renderer* renderer) {
+    if (renderer && layer != -1) renderer->Owner().SetLayer(layer);
   };
-  if (spriteRenderers.empty()) move(renderers);
-  else move(spriteRenderers);
+  if (sprites && !sprites->empty()) {
+    for (const engine::SpriteRenderer* sprite : *sprites) move(sprite);
+    return;
+  }
+  if (!renderers) return;
+  for (const engine::Renderer* renderer : *renderers) {
+    move(renderer);
+    if (!renderer || !shader) continue;
+    for (const auto& material : renderer->sharedMaterials)
+      if (material) material->shader = shader;
+  }
 }
 
 }  // namespace terrain

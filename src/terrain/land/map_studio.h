@@ -58,7 +58,7 @@ class MapStudio {
   static void SaveLandServerConfig(engine::Vector4 border);
   static std::map<std::string, std::string> GenServerFiles() { return {}; }
 
-  // Pictures of the scene. The texture stays until `ClearTexPhase`; the JPEG file is made from it.
+  // Pictures of the scene. The textures stay until `ClearTexPhase`; the JPEG file is made from the latest.
   static engine::RenderTarget* GenClientMapImageTexture(engine::GameObject* root, float orthographicSize);
   static std::string GenClientMapImage(float orthographicSize);
   // The middle of the texture as a PNG file in the folder "MapStudio" of the persistent store; the answer is its path.
@@ -69,9 +69,10 @@ class MapStudio {
   static void ClearTexPhase();
   static void ClearAllEnv();
 
-  // For preparing scenes. With sprite renderers only their objects get the layer; -1 leaves layers alone.
-  static void SetShaderAndLayer(const std::vector<engine::Renderer*>& renderers, engine::Shader* shader, int32_t layer,
-                                const std::vector<engine::SpriteRenderer*>& spriteRenderers);
+  // For preparing scenes; a layer of -1 is none. With sprite renderers only their objects get the layer, and the others
+  // stay as they are.
+  static void SetShaderAndLayer(const std::optional<std::vector<engine::Renderer*>>& renderers, engine::Shader* shader,
+                                int32_t layer, const std::optional<std::vector<engine::SpriteRenderer*>>& sprites);
 
  private:
   static MapStudio& State() { return engine::Part<MapStudio>(); }
@@ -84,7 +85,7 @@ class MapStudio {
   bool _needColliderData = true;
 
   engine::Ref<engine::GameObject> _root;
-  engine::Ref<engine::RenderTarget> _preview;
+  std::vector<engine::Ref<engine::RenderTarget>> _previews;
   std::shared_ptr<LandBake> _bake = std::make_shared<LandBake>();
   bool _isUpdating = false;
 };

@@ -105,17 +105,18 @@ void GridSceneCtrl::SetCurrentLookCenter(const LookArea& lookAreaOffset, int32_t
   if (!gridMapData->GetDisplayGoIndex(lookAreaOffset, lookCenterX, lookCenterY, filterDic, current)) return;
 
   const auto previous = std::exchange(displayGoIndex, current);
-  // The callbacks may set the next scene or ask for another update: nothing is touched after them.
   _last = {lookCenterX, lookCenterY, lookAreaOffset};
   forceUpdate = false;
+  const auto loader = sceneLoadMgr;
+  loader->SetLoadedCallback(std::move(loadHighPriorityFinishActioncallback), std::move(loadAllFinishActioncallback));
+  // What a tile wakes when it goes or comes, and the callbacks, may move the window or end the scene: what counts is
+  // the set as it is at that moment.
   for (const int32_t tile : previous)
-    if (!current.contains(tile)) sceneLoadMgr->ReleasePrefabIns(tile);
-  sceneLoadMgr->SetLoadedCallback(std::move(loadHighPriorityFinishActioncallback),
-                                  std::move(loadAllFinishActioncallback));
-  sceneLoadMgr->SetLoadPrefabParent(tileRootTrans.Get());
+    if (!displayGoIndex.contains(tile)) loader->ReleasePrefabIns(tile);
   for (const int32_t tile : current)
-    if (!previous.contains(tile)) sceneLoadMgr->SetLoadGo(tile);
-  sceneLoadMgr->StartLoad();
+    if (displayGoIndex.contains(tile) && !previous.contains(tile)) loader->SetLoadGo(tile);
+  loader->SetLoadPrefabParent(tileRootTrans.Get());
+  loader->StartLoad();
 }
 
 GameObject* GridSceneCtrl::GetHungGo(const std::string& goName) const {

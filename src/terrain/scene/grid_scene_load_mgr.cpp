@@ -52,21 +52,26 @@ bool GridSceneLoadMgr::GetPrefabIns(int32_t goIndex) {
   constexpr InstPriority instantiate[] = {InstPriority::Normal, InstPriority::High, InstPriority::Highest};
   constexpr uint8_t weight = 50;
   const auto onLoaded = [this, goIndex, tile](const Helper::Context& context) {
-    Place(context, tile);
+    const auto self = shared_from_this();  // what a tile wakes, and a callback, may change or end all of this
     asynLoadingSet.erase(goIndex);
+    Place(context, goIndex, tile);
     TryToRunFinishCallbacks();
   };
-  displayGoLoadInfo[goIndex] =
-      Helper::Instance().Load(*path, onLoaded, {}, weight, load[urgency], instantiate[urgency]);
+  displayGoLoadInfo.emplace(goIndex, nullptr);
+  const auto context = Helper::Instance().Load(*path, onLoaded, {}, weight, load[urgency], instantiate[urgency]);
+  const auto info = displayGoLoadInfo.find(goIndex);
+  if (info != displayGoLoadInfo.end() && !info->second) info->second = context;
+  else Helper::Instance().Dispose(context);  // it came at once, and something that it woke released it
   return true;
 }
 
-void GridSceneLoadMgr::Place(const Helper::Context& context, const TileGoRefInfo& tile) const {
+void GridSceneLoadMgr::Place(const Helper::Context& context, int32_t goIndex, const TileGoRefInfo& tile) const {
   GameObject* go = context->go.Get();
   if (!go)
-    return Console::Error("vdm GridSceneLoadMgr GetPrefabIns loadCallback go == null  prefabPath:" + context->res_path);
+    return Console::Error("vdm GridSceneLoadMgr GetPrefabIns loadCallback go == null prefabPath:" + context->res_path);
   if (tile.hideActive) go->SetActive(false);
-  PlaceBelow(go->GetTransform(), parentNode.Get(), tile);
+  // What that woke may have released it, and another tile may have it by now.
+  if (displayGoLoadInfo.contains(goIndex)) PlaceBelow(go->GetTransform(), parentNode.Get(), tile);
   if (tile.hideActive) go->SetActive(true);
 }
 
@@ -77,7 +82,6 @@ void GridSceneLoadMgr::ReleasePrefabIns(int32_t goIndex) {
 
 void GridSceneLoadMgr::TryToRunFinishCallbacks() {
   if (_isStarting) return;
-  const auto self = shared_from_this();  // a callback may change or end all of this
   const auto isUrgent = [&](int32_t tile) { return gridMapData->GetTileGoRefInfo(tile).priority > 0; };
   if (std::ranges::none_of(asynLoadingSet, isUrgent)) Console::Guard(std::exchange(loadHighFinishCallback, {}));
   if (asynLoadingSet.empty()) Console::Guard(std::exchange(loadAllFinishCallback, {}));

@@ -28,9 +28,9 @@ class GridSceneLoadMgr : public std::enable_shared_from_this<GridSceneLoadMgr> {
 
   // Queues a tile for the next `StartLoad`.
   void SetLoadGo(int32_t goIndex);
+  // The caller keeps this object alive: a callback may end the scene.
   void StartLoad();
   void ReleasePrefabIns(int32_t goIndex);
-  void TryToRunFinishCallbacks();
 
   void CreateHung(engine::Transform& parent);
   // Null when there is none.
@@ -43,7 +43,8 @@ class GridSceneLoadMgr : public std::enable_shared_from_this<GridSceneLoadMgr> {
 
   // False when there is nothing to load.
   bool GetPrefabIns(int32_t goIndex);
-  void Place(const Helper::Context& context, const TileGoRefInfo& tile) const;
+  void TryToRunFinishCallbacks();
+  void Place(const Helper::Context& context, int32_t goIndex, const TileGoRefInfo& tile) const;
   void DestroyHung();
 
   std::shared_ptr<const GridMapData> gridMapData;

@@ -17,6 +17,9 @@ class Scene2DNavMeshHelper : public engine::Component {
  public:
   using Vector3 = engine::Vector3;
 
+  // An object that never was active goes without its last hook.
+  ~Scene2DNavMeshHelper() override { Dispose(); }
+
   void Init() {}
   // In place of the one before.
   void LoadNavMeshData(const std::string& path);

@@ -84,7 +84,7 @@ void WarFog::DrawMask(float width, float height) {
 }
 
 void WarFog::SetCameraEnabled(bool enabled) {
-  if (cam) cam->SetEnabled(enabled);
+  if (cam) cam->SetEnabled(enabled && rt);  // without a mask it would draw on the screen
 }
 
 void WarFog::CreateRenderFog() {

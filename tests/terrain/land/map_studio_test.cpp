@@ -146,6 +146,21 @@ TEST(MapStudio, ReportsWhatFailsAndStartsOnlyAtTheOrigin) {
   EXPECT_EQ(MapStudio::GetGenerationProgress(), 0);
 }
 
+TEST(MapStudio, PreparesScenes) {
+  Studio game;
+  auto &ground = game.Add(1, {}), &grass = game.Add(1, {});
+  Material& material = Assets::Create<Material>("ground");
+  ground.SetSharedMaterial(&material);
+  Shader& shader = Assets::Create<Shader>("land");
+  MapStudio::SetShaderAndLayer({{&ground}}, &shader, 7, {{&grass}});
+  EXPECT_EQ(grass.Owner().Layer(), 7);
+  EXPECT_EQ(ground.Owner().Layer(), 0);
+  EXPECT_FALSE(material.shader == &shader);
+  MapStudio::SetShaderAndLayer({{&ground}}, &shader, -1, {});
+  EXPECT_EQ(ground.Owner().Layer(), 0);
+  EXPECT_TRUE(material.shader == &shader);
+}
+
 TEST(MapStudio, TakesPictures) {
   Studio game;
   game.Add(1, {2000, 2000, 2400, 3000});  // the upper right quarter, as far as the picture sees
@@ -166,7 +181,10 @@ TEST(MapStudio, TakesPictures) {
   for (const char* name : {"../out", "/tmp/out", "a/../../out"})
     EXPECT_THROW(MapStudio::SaveLocalImageFile(*picture, name, 10, 10), std::invalid_argument) << name;
   EXPECT_THROW(MapStudio::SaveLocalImageFile(*picture, "big", 513, 10), std::invalid_argument);
+  const Ref<RenderTarget> first = picture, second = MapStudio::GenClientMapImageTexture(&game.root, 10);
+  EXPECT_TRUE(first);
   MapStudio::ClearTexPhase();
+  EXPECT_FALSE(first || second);
   EXPECT_THROW(MapStudio::GenClientMapImageTexture(nullptr, 5), std::invalid_argument);
 }
 

@@ -207,6 +207,50 @@ TEST_F(GridScene, StreamsAgainAfterItsEnd) {
   EXPECT_FALSE(Settle().empty());
 }
 
+struct Waker : Component {
+  void OnDisable() override {
+    if (const auto now = std::exchange(Wake(), {})) now();
+  }
+  static std::function<void()>& Wake() {
+    static std::function<void()> wake;
+    return wake;
+  }
+};
+
+// Tiles that are placed while inactive wake others in the middle of it, inside the call when they come out of the pool.
+TEST_F(GridScene, TilesMayEndItOrMoveTheWindow) {
+  ComponentType::Register<Waker>("Waker");
+  BundleWriter writer("tile/a");
+  writer.Prefab("main", [](GameObject& tile) { tile.AddComponent<Waker>(); });
+  game.Write(game.InPackage("tile/a.ab"), writer.Bytes());
+  for (TileGoRefInfo& tile : asset.tileGoRefList) tile.hideActive = true;
+  const auto show = [&](int32_t x, float more) { ctrl.SetCurrentLookCenter({0, more, 0, 0}, x, 0, {}, {}); };
+  const std::pair<std::function<void()>, Tiles> cases[] = {
+      {[&] { ctrl.ClearMapData(); }, {}},
+      {[&] { ctrl.Destroy(); }, {}},
+      {[&] { show(4, 1); }, {20, 25}},
+      {[&] { show(2, 2); }, {10, 15, 20}},
+      {[&] { Show(); show(0, 1); }, {0, 5}},
+  };
+  GameObject::DestroyNow(&cam->Owner());
+  auto& pools = resources::ObjectPoolManager::GetInstance();
+  for (const auto& [act, expected] : cases)
+    for (const bool isPooled : {false, true}) {
+      Show();
+      if (isPooled) {
+        show(0, 5);
+        Settle();
+        show(0, 0);
+      }
+      Waker::Wake() = act;
+      show(2, 1);
+      EXPECT_EQ(Settle(), expected);
+      EXPECT_FALSE(Waker::Wake());
+      pools.ClearPool("tile/a");
+      EXPECT_EQ(game.Manager().GetTheResRef("tile/a"), int32_t(expected.size()));
+    }
+}
+
 TEST_F(GridScene, ScriptsDriveIt) {
   core::LuaScriptMgr::bindTypes() = [](lua::Registry& registry) {
     core::BindCore(registry);

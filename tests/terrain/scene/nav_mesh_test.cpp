@@ -152,6 +152,17 @@ TEST_F(NavMeshScripts, GiveBackWhatTheyHold) {
   EXPECT_TRUE(helper.IsValid());
   GameObject::DestroyNow(&helper.Owner());
   EXPECT_EQ(Count("nav/yard"), 1);
+
+  // On an object that never was active, before and after the answer.
+  for (const int frames : {0, 30}) {
+    GameObject& hidden = GameObject::Create("hidden");
+    hidden.SetActive(false);
+    hidden.AddComponent<Scene2DNavMeshHelper>().LoadNavMeshData("nav/park");
+    game.Step(frames);
+    GameObject::DestroyNow(&hidden);
+    game.Step(30);
+    EXPECT_EQ(Count("nav/park"), 0);
+  }
 }
 
 }  // namespace

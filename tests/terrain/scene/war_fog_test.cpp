@@ -67,6 +67,8 @@ TEST_F(FogTest, ReusesWhatFits) {
 
   fog.InitFog(0, 0, -5, 1e30f, 5);
   EXPECT_EQ(Mask(), &BlackTexture());
+  fog.SetCameraEnabled(true);
+  EXPECT_FALSE(MaskCamera().Enabled()) << "it would draw on the screen";
   fog.InitFog(0, 0, 5, 10, 5);
   EXPECT_NE(Mask(), &BlackTexture());
   const Ref<Texture> last = Mask();

@@ -45,6 +45,7 @@ void Assets::RegisterComponents() {
   ComponentType::Register<Rigidbody>("Rigidbody");
   ComponentType::Register<SphereCollider>("SphereCollider");
   ComponentType::Register<SpriteRenderer>("SpriteRenderer");
+  ComponentType::Register<Transform>("Transform");
   ComponentType::Register<UiParticle>("UIParticle");
   ComponentType::Register<VideoPlayer>("VideoPlayer");
   RegisterUi();

@@ -13,6 +13,8 @@
 
 namespace engine {
 
+template <class T> T* ComponentCast(Component* component);
+
 enum Hook : unsigned { HookFixedStep = 1, HookFrame = 2, HookLateFrame = 4 };
 
 struct ComponentType {
@@ -25,6 +27,7 @@ struct ComponentType {
   void (*load)(Component& to, const Json& from, RefCodec& refs);
   Json (*save)(const Component& from, JsonAllocator& allocator, RefCodec& refs);
   FieldPointer (*find)(Component& component, std::string_view path);  // for reading
+  bool (*includes)(Component& component);  // of this class, or of one derived from it
 
   // The one way to write a field by name, "sizeDelta.x": `write` gets a pointer to it and tells whether it has, and the
   // component hears of it. False when nothing was written.
@@ -69,7 +72,8 @@ struct ComponentType {
         },
         [](Component& component, std::string_view path) {
           return fields::Find(const_cast<T&>(Ready(static_cast<const T&>(component))), path);
-        }};
+        },
+        [](Component& component) { return ComponentCast<T>(&component) != nullptr; }};
     return record;
   }
 

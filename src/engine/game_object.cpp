@@ -93,6 +93,7 @@ Component* GameObject::AddComponent(std::string_view typeName) {
     Console::Error("no component type \"" + std::string(typeName) + "\"");
     return nullptr;
   }
+  if (type->includes(*_transform)) return _transform;  // an object has but one
   auto component = type->make();
   Component& added = *component;
   Attach(std::move(component), *type);
@@ -103,6 +104,9 @@ Component* GameObject::AddComponent(std::string_view typeName) {
 Component* GameObject::GetComponent(std::string_view typeName) const {
   for (const auto& component : _components)
     if (component->Type().name == typeName) return component.get();
+  if (const ComponentType* type = ComponentType::Find(typeName))
+    for (const auto& component : _components)
+      if (type->includes(*component)) return component.get();
   return nullptr;
 }
 

@@ -57,6 +57,7 @@ class GameObject : public Object {
     Collect(found);
     return found;
   }
+  // By the registered name, or that of a base class.
   Component* GetComponent(std::string_view typeName) const;
 
   // This object, then downward in hierarchy order. Inactive objects only when asked.

@@ -87,8 +87,7 @@ Json Prefab::Save(const GameObject& root, JsonAllocator& allocator, RefCodec& re
     for (const auto& component : object->Components()) {
       const ComponentType& type = component->Type();
       Json part(rapidjson::kObjectType);
-      if (ComponentType::Find(type.name))  // the plain transform has no public name
-        part.AddMember("type", Json(type.name.data(), rapidjson::SizeType(type.name.size()), allocator), allocator);
+      part.AddMember("type", Json(type.name.data(), rapidjson::SizeType(type.name.size()), allocator), allocator);
       part.AddMember("enabled", component->Enabled(), allocator);
       part.AddMember("fields", type.save(*component, allocator, tree), allocator);
       components.PushBack(part, allocator);

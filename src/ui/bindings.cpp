@@ -75,14 +75,14 @@ void RegisterComponents() {
   ComponentType::Register<UILabelMultiLanguage>("UILabelMultiLanguage");
   ComponentType::Register<UIMask>("UIMask");
   ComponentType::Register<UIMGActiveAnimation>("UIMG.UIMGActiveAnimation");
-  ComponentType::Register<UIMGCircleLine>("UIMGCircleLine");
+  ComponentType::Register<UIMGCircleLine>("UIMG.UIMGCircleLine");
   ComponentType::Register<UIMGComBase>("UIMG.UIMGComBase");
   ComponentType::Register<UIMGConfigContent>("UIMG.UIMGConfigContent");
   ComponentType::Register<UIMGConfigPlayer>("UIMG.UIMGConfigPlayer");
   ComponentType::Register<UIMGItemListPreview>("UIMG.UIMGItemListPreview");
   ComponentType::Register<UIMGPlayAnimation>("UIMG.UIMGPlayAnimation");
-  ComponentType::Register<UIMGPolygonLine>("UIMGPolygonLine");
-  ComponentType::Register<UIMGStraightLine>("UIMGStraightLine");
+  ComponentType::Register<UIMGPolygonLine>("UIMG.UIMGPolygonLine");
+  ComponentType::Register<UIMGStraightLine>("UIMG.UIMGStraightLine");
   ComponentType::Register<UIMGSystem>("UIMG.UIMGSystem");
   ComponentType::Register<UIMGTLConfigPlayer>("UIMG.UIMGTLConfigPlayer");
   ComponentType::Register<UITriangleSlider>("UITriangleSlider");

@@ -40,10 +40,13 @@ std::optional<Link> FindLink(std::u32string_view text, size_t from) {
 }  // namespace
 
 void HrefText::SetText(const std::string& text) {
-  std::string content = text;
   constexpr std::string_view Break = "<br>";
+  std::string content;
+  size_t from = 0;
   if (filter_out_space)
-    for (size_t at = 0; (at = content.find(Break, at)) != content.npos;) content.replace(at, Break.size(), "\n");
+    for (size_t at; (at = text.find(Break, from)) != text.npos; from = at + Break.size())
+      content.append(text, from, at - from) += '\n';
+  content.append(text, from);
   Text::SetText(content.empty() ? content : GetOutputText(content));
   SetVerticesDirty();  // the same words may hold other links
 }

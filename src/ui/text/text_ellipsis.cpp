@@ -15,7 +15,8 @@ using namespace engine;
 void TextEllipsis::OnStart() {
   textComponent = Owner().GetComponent<Text>();
   if (!textComponent) return;
-  const Rect& box = textComponent->GetRect()->LocalRect();
+  const RectTransform* rect = textComponent->GetRect();
+  const Rect box = rect ? rect->LocalRect() : Rect();
   setting = textComponent->GetGenerationSettings({box.width, box.height});
   initFoneSize = textComponent->FontSize();
 }

@@ -10,7 +10,6 @@
 #include "engine/parts.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/rect_transform.h"
-#include "engine/ui/ui_updates.h"
 
 namespace ui {
 
@@ -169,9 +168,7 @@ void UText::OnPopulateMesh(VertexBuilder& toFill) {
 void UText::FontTextureChanged() {
   if (m_DisableFontTextureRebuiltCallback) return;
   m_TextCache.Invalidate();
-  const UiUpdates& updates = UiUpdates::Instance();
-  if (IsActiveAndEnabled() && (updates.IsRebuildingGraphics() || updates.IsRebuildingLayout())) UpdateGeometry();
-  else SetAllDirty();
+  SetAllDirty();  // while the frame's update runs, it does this one too
 }
 
 void UText::OnEnable() {

@@ -98,7 +98,7 @@ std::vector<Component*> UGUITools::FindComponentsInChild(std::string_view compon
     return {};
   }
   std::vector<Component*> found = go->GetComponentsInChildren<Component>();
-  std::erase_if(found, [&](const Component* component) { return &component->Type() != type; });
+  std::erase_if(found, [&](Component* component) { return !type->includes(*component); });
   return found;
 }
 

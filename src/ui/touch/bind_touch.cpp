@@ -7,12 +7,14 @@
 namespace ui {
 
 void BindTouch(lua::Registry& registry) {
+  // Scripts that hold the layer or a finger may go on reading it when the layer has ended.
   registry.cls<EasyDuck>(core::paths::EasyDuck)
-      .prop<&EasyDuck::Instance>("Instance")
+      .prop<[] { return EasyDuck::Instance().shared_from_this(); }>("Instance")
       .prop<&EasyDuck::Count>("Count")
       .prop<&EasyDuck::touchCount>("touchCount")
       .fn<[](const EasyDuck& self, int32_t index) { return engine::Touch(self.GetTouch(index)); }>("GetTouch")
-      .fn<&EasyDuck::GetDuckFinger>("GetDuckFinger");
+      .fn<[](const EasyDuck& self, int32_t index) { return self.GetDuckFinger(index).shared_from_this(); }>(
+          "GetDuckFinger");
   registry.cls<engine::Touch>(core::paths::Touch)
       .prop<&engine::Touch::fingerId>("fingerId")
       .prop<&engine::Touch::phase>("phase")

@@ -45,4 +45,13 @@ TEST(TextEllipsis, GivesUpOnPatternsThatTakeForeverOrAreNone) {
   EXPECT_EQ(game.Fit("<b>x</b>"), "<b>x</b>");
 }
 
+TEST(TextEllipsis, WaitsForTextsThatHaveNoBoxYet) {
+  EllipsisGame game;
+  auto& bare = GameObject::Create("bare");
+  bare.AddComponent<Text>([](Text& text) { text.SetEnabled(false); });
+  bare.AddComponent<ui::TextEllipsis>();
+  game.Frames(1);
+  EXPECT_EQ(bare.GetComponent<RectTransform>(), nullptr);
+}
+
 }  // namespace

@@ -125,6 +125,22 @@ TEST(UText, FindsItsGlyphsAgainWhenTheFontsTextureGrows) {
   EXPECT_EQ(Fonts::Instance().textureRebuilt.Size(), listeners - 1);
 }
 
+// Two texts whose glyphs don't fit on the texture together: each takes the other's place.
+TEST(UText, DoesntChaseOthersRoundTheTexture) {
+  struct Greedy : Component, MeshEffect {
+    void ModifyMesh(VertexBuilder&) override {
+      ++built;
+      Fonts::Instance().textureRebuilt(Font::Default());
+    }
+    int built = 0;
+  };
+  UTextGame game;
+  auto &one = game.Write("a").Owner().AddComponent<Greedy>(), &two = game.Write("b").Owner().AddComponent<Greedy>();
+  game.Frames(1);
+  EXPECT_GE(one.built + two.built, 3) << "the first one finds its glyphs again";
+  EXPECT_LE(one.built + two.built, 8);
+}
+
 TEST(UText, ReadsImpossibleSizesOfContentAsPossibleOnes) {
   UTextGame game;
   ui::RegisterComponents();

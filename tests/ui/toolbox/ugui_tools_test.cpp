@@ -64,6 +64,10 @@ TEST_F(Toolbox, KnowsComponentsByName) {
        {"T.FindInChild('Image', root, 'first/deep/target') == T.GetComponent('Engine.Image', 'target', root)", "true"},
        {"T.IsNil(nil), T.IsNil(5), T.IsNil({}), T.IsNil(root)", "true false false false"}});
   EXPECT_EQ(UGUITools::FindComponentsInChild("Image", &root).size(), 1u);
+  Expect({{"deep:AddComponent('PolygonImage') == T.FindInChild('Image', root, 'first/deep')", "true"},
+          {"T.AddComponent(deep, 'Transform') == deep.transform, deep.transform == T.AddMissingComponent(deep, 'RectTransform')",
+           "true true"}});
+  EXPECT_EQ(UGUITools::FindComponentsInChild("Image", &root).size(), 2u) << "polygon images are images";
   game.Run("T.SetComponentAble(target, 'Image', false)");
   EXPECT_FALSE(UGUITools::GetActive(game.Get<GameObject>("target")->GetComponent<engine::UiImage>()));
   EXPECT_TRUE(game.console.Errors().empty());

@@ -31,8 +31,10 @@ TEST(TouchScripts, PollFingers) {
 
   game.Run("finger.onDuck = true finger.touchIndex = 99");  // nonsense harms nobody
   game.Touch({200, 100}, TouchPhase::Ended);
+  const auto layer = ui::EasyDuck::Instance().weak_from_this();
   ui::EasyDuck::DestroyInstance();
-  EXPECT_EQ(game.Eval("finger.nowPosition.x, duck.Count"), "200 1") << "as long as scripts hold them";
+  ASSERT_FALSE(layer.expired()) << "scripts hold it";
+  EXPECT_EQ(game.Eval("finger.nowPosition.x, duck.Count"), "200 1");
 }
 
 TEST(TouchScripts, HaveAJoystick) {

@@ -46,8 +46,9 @@ void LuaFileManager::Load(int index) {
 
 void LuaFileManager::OnLoaded(int index, engine::Object* loaded) {
   if (!loaded) {
-    if (askRetry) askRetry([this, index, round = std::weak_ptr(_round)] { if (!round.expired()) Load(index); });
-    else Load(index);
+    const engine::Callback<void()> retry = [this, index, round = std::weak_ptr(_round)] { if (!round.expired()) Load(index); };
+    if (askRetry) askRetry(LuaBundlePath(index), retry);
+    else retry();
     return;
   }
   if (auto* bundle = dynamic_cast<AssetBundle*>(loaded)) {

@@ -43,6 +43,12 @@ void DeleteFromStore(std::string_view path) {
   if (IsInStore(path)) FileUtils::DeleteFile(InStore(path));
 }
 
+// Networks that ask for a login answer everything with a page of theirs.
+bool IsWebPage(std::string_view text) {
+  const size_t begin = text.find_first_not_of(" \t\r\n\xEF\xBB\xBF");  // a byte-order mark too
+  return begin != text.npos && text[begin] == '<';
+}
+
 void Exit() { platform_sdk::BaseNativeProxy::Exit(); }
 
 // Set by whoever decides that a failed download goes on; it may come when nobody waits any more.
@@ -72,7 +78,7 @@ Routine DriverFiles::DownloadConfig(std::string& config) {
   bool isLoaded = false;
   Retry retry;
   const SimpleDownloader::Finished finished = [&](bool good, const net::TransferRequest& request) {
-    if (!good) {
+    if (!good || IsWebPage(request->Data())) {
       DriverDownloadStatusUtil::OnDownLoadFailed(retry.Callback(), request, "");
       return;
     }
@@ -154,8 +160,7 @@ Routine DriverFiles::DownloadDriverVersionFile() {
   bool isUpdated = false;
   Retry retry;
   const SimpleDownloader::Finished finished = [&](bool good, const net::TransferRequest& request) {
-    // Networks that ask for a login answer everything with a page of theirs. Taken for the list, that would leave the
-    // start without the files that it needs, for ever.
+    // Taken for the list, a web page or half a file would leave the start without the files that it needs, for ever.
     if (!good || request->Data().find(TPHelper::GetTPPath("GameVersion.ab") + ",") == std::string::npos) {
       DriverDownloadStatusUtil::OnDownLoadFailed(retry.Callback(), request, "");
       return;

@@ -100,6 +100,7 @@ engine::Routine GameUpdater::UnzipAndUpdate(std::string packageName, std::string
     co_await engine::NextFrame{};
   }
   GameVersionMgr::Instance().MarkPkgUpdated(packageName);
+  onProgress(1, 1);
   core::FileUtils::DeleteFile(packageFile);
 }
 

@@ -1,6 +1,7 @@
 #include "app/boot/driver.h"
 
 #include "app/boot/game_loading_view.h"
+#include "app/boot/question.h"
 #include "core/base_logger.h"
 #include "core/files/des_crypto.h"
 #include "core/files/file_utils.h"
@@ -16,7 +17,6 @@
 #include "ui/boot/sl_uni_bg_loader.h"
 #include "ui/boot/uconfirm_view.h"
 #include "ui/boot/uni_bg.h"
-#include "update/confirm_dialog.h"
 #include "update/driver_config.h"
 #include "update/driver_updater.h"
 #include "update/driver_version_mgr.h"
@@ -135,6 +135,7 @@ Routine Driver::Begin() {
   auto first = FirstStage();
   co_await std::move(first);
 
+  _isHostAsked = true;
   platform_sdk::BaseNativeProxy::CsCallNative("checkAppReady", {PathUtils::root(), "callback_checkAppReady"});
   co_await NextFrame{};
 }
@@ -261,7 +262,7 @@ Routine Driver::ReadUrlList() {
 
 bool Driver::OnMessage(std::string_view name, std::string_view) {
   if (name != "callback_checkAppReady") return false;
-  if (!std::exchange(_isAppReady, true)) StartRoutine(SecondStage());
+  if (std::exchange(_isHostAsked, false)) StartRoutine(SecondStage());
   return true;
 }
 
@@ -289,13 +290,10 @@ Routine Driver::LoadCode() {
     if (!failure.empty()) ApmSystem::Send(1005, core::Format("DLL文件数据获取错误 dllFilePath={0} type={1}", CodeBundle, failure));
     ApmSystem::Send(1005, core::Format("DLL文件加载失败 dllFilePath={0}", CodeBundle));
     BaseLogger::Error("DLL文件加载失败，filePath：{0}", CodeBundle);
-    const auto isWanted = std::make_shared<bool>(false);
-    const update::ConfirmDialog::Confirmed retry = [isWanted] { *isWanted = true; };
-    if (const auto& show = update::ConfirmDialog::Instance().show)
-      show(TPHelper::I18NGetContent("Prompt"), core::Format("{0}(530)", TPHelper::I18NGetContent("DLLLoadedFailedInfo")),
-           TPHelper::I18NGetContent("Retry"), retry, 5);
-    else retry();
-    do co_await NextFrame{}; while (!*isWanted);
+    Question retry(core::Format("{0}(530)", TPHelper::I18NGetContent("DLLLoadedFailedInfo")), "Retry", 5);
+    auto wait = retry.Wait();
+    co_await std::move(wait);
+    co_await NextFrame{};
   }
   co_await NextFrame{};
 }

@@ -89,7 +89,7 @@ class Driver : public engine::Component {
   update::DriverFiles _files;
   std::optional<CodeModule> _gameCodeModule;
   bool _isPlayingVP = false;
-  bool _isAppReady = false;  // the host has answered
+  bool _isHostAsked = false;  // and has not answered yet
 };
 
 // What the screen of the boot, or the game's own loading screen, says at the moment.

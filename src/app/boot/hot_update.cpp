@@ -13,7 +13,6 @@
 #include "net/apm_system.h"
 #include "platform_sdk/host/dev_base_config.h"
 #include "platform_sdk/host/device_info.h"
-#include "update/confirm_dialog.h"
 #include "update/driver_config.h"
 #include "update/driver_version_mgr.h"
 #include "update/game_comm_paths.h"
@@ -54,23 +53,6 @@ constexpr float StatusInterval = 0.5f;
 }  // namespace
 
 // ---- questions
-
-Question::Question(const std::string& message, std::string_view okKey, float seconds) {
-  const auto& show = update::ConfirmDialog::Instance().show;
-  const update::ConfirmDialog::Confirmed accept = [isAccepted = _isAccepted] { *isAccepted = true; };
-  if (show) show(TPHelper::I18NGetContent("Prompt"), message, TPHelper::I18NGetContent(okKey), accept, seconds);
-  else accept();
-}
-
-Routine Question::Wait(bool (*isPointless)()) {
-  while (!IsAccepted()) {
-    if (isPointless()) {
-      update::ConfirmDialog::Instance().hide();
-      co_return;
-    }
-    co_await NextFrame{};
-  }
-}
 
 Routine HotUpdate::AskWithoutWifi(int64_t bytes, bool& isAccepted) {
   Question question(Format(TPHelper::I18NGetContent("NoWifiUpdateCheck"), Format("{0:0.0}", update::MegabytesDown(bytes))), "Continue");
@@ -186,7 +168,8 @@ Routine HotUpdate::Fetch(const Package& package, int32_t index, std::string file
     co_return;
   }
   const std::string temporary = file + Temporary;
-  const std::string url = Format(update::DriverConfig::Instance().urlList->updatePackageUrl + "/" + package.filePath, 0);
+  std::string url = update::DriverConfig::Instance().urlList->updatePackageUrl + "/" + package.filePath;
+  for (size_t at; (at = url.find("{0}")) != url.npos;) url.replace(at, 3, "0");
   for (int attempt = 1; attempt <= MaxAttempts && !isComplete; ++attempt) {
     if (!_downloader.BeginDownload(url, FileName(temporary), std::string(PathUtils::PDUPROOT_NAME), _updateConfirmAgree,
                                    package.byteSize, package.version))
@@ -311,7 +294,8 @@ Routine HotUpdate::FetchFiles() {
   while (busy > 0) {
     if (failed && _retry->IsAccepted()) {
       _notConfirmTime = Now() + double(UMainUpdateHelper::dontConfirmTime);
-      start(*std::exchange(failed, nullptr), size_t(failed->index()));
+      start(*failed, size_t(failed->index()));
+      failed = nullptr;
     }
     int64_t running = finished;
     for (size_t i = 0; i < slots.size() && !failed; ++i) {

@@ -8,25 +8,13 @@
 #include <string>
 #include <vector>
 
+#include "app/boot/question.h"
 #include "engine/routine.h"
 #include "update/android_pkg_downloader.h"
 #include "update/game_version_entry.h"
 #include "update/umain_helper.h"
 
 namespace app {
-
-// One question of the confirm dialog. Its answer may come when nobody waits for it any more.
-class Question {
- public:
-  // Confirms itself after `seconds`; 0 = never.
-  Question(const std::string& message, std::string_view okKey, float seconds = 0);
-  bool IsAccepted() const { return *_isAccepted; }
-  // Waits for the answer, or takes the question back as soon as `isPointless`.
-  engine::Routine Wait(bool (*isPointless)());
-
- private:
-  std::shared_ptr<bool> _isAccepted = std::make_shared<bool>(false);
-};
 
 class HotUpdate {
  public:

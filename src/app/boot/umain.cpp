@@ -35,7 +35,6 @@
 #include "ui/boot/uconfirm_view.h"
 #include "ui/boot/uni_bg.h"
 #include "ui/canvas_depth.h"
-#include "update/confirm_dialog.h"
 #include "update/dlc_updater_vip.h"
 #include "update/driver_config.h"
 #include "update/driver_version_mgr.h"
@@ -64,6 +63,16 @@ using update::TPHelper;
 using update::UMainHelper;
 
 namespace {
+
+// Empty when the application fails: the game starts all the same.
+std::string AskHost(const char* name, const std::string& argsJson = "") {
+  try {
+    return BaseNativeProxy::CommonCallNative(name, argsJson);
+  } catch (const std::exception& error) {
+    GameLogger::Except(error);
+    return "";
+  }
+}
 
 void LogEvent(const char* name) { platform_sdk::QVSDKTool::Instance().LogTLogEvent(std::string(name)); }
 
@@ -114,7 +123,7 @@ void UMain::BeginProc() {
   LogEvent("cs_umainStart");
   GameLogger::Info("NativeProxy Init");
   platform_sdk::NativeProxy& host = platform_sdk::NativeProxy::Init(Owner());
-  host.NCallCheckUpdateDownload(BaseNativeProxy::CommonCallNative("SdkManager.getIsDowningApk", ""));
+  host.NCallCheckUpdateDownload(AskHost("SdkManager.getIsDowningApk"));
   GameLogger::Info("DeviceInfo Update");
   platform_sdk::DevProperty::UpdateDeviceInfo();
   GameLogger::Info("DevBaseConfig Set&Config");
@@ -128,11 +137,10 @@ Routine UMain::HandleGameStart() {
   auto lists = InitGameVersionMgr();
   co_await std::move(lists);
   if (const auto wanted = GameVersionMgr::Instance().GetServerConfigValue("checkASU")) {
-    BaseNativeProxy::CommonCallNative(
-        "SdkManager.HaiWaiCheckAppVersion",
-        ListToJson({GameVersionMgr::GetNumStrByVersion(*wanted), TPHelper::I18NGetContent("AndroidUpdateTitile"),
-                    TPHelper::I18NGetContent("AndroidUpdateContent"), TPHelper::I18NGetContent("AndroidUpdateOkTxt"),
-                    TPHelper::I18NGetContent("AndroidUpdateCancelTxt")}));
+    AskHost("SdkManager.HaiWaiCheckAppVersion",
+            ListToJson({GameVersionMgr::GetNumStrByVersion(*wanted), TPHelper::I18NGetContent("AndroidUpdateTitile"),
+                        TPHelper::I18NGetContent("AndroidUpdateContent"), TPHelper::I18NGetContent("AndroidUpdateOkTxt"),
+                        TPHelper::I18NGetContent("AndroidUpdateCancelTxt")}));
     co_await NextFrame{};
   }
   while (platform_sdk::DevBaseConfig::GetIsDowningApk()) co_await NextFrame{};
@@ -241,7 +249,7 @@ void UMain::GameInitLoad() {
   screen.SetNotice(TPHelper::I18NGetContent("GameNotice"));
   screen.SetTaskProgresses(std::array{GameLoadingTaskType::GameCritRes, GameLoadingTaskType::GameInit}, std::array{0.4f, 0.6f});
 
-  std::string version = BaseNativeProxy::CommonCallNative("UtilsManager.getVersionName", "");
+  std::string version = AskHost("UtilsManager.getVersionName");
   if (version.empty() && config.urlList) version = config.urlList->GetWebVersion();
   version += "." + std::to_string(config.isCheckUpdate ? bootFiles.localGVVersion() : 0);
   ApmSystem::SetGameVersion(version);
@@ -273,9 +281,8 @@ void UMain::PrepareGameCritRes() {
     AddGameCritResProgress(0.2f);
   });
   GameLogger::Info("Begin Load Lua");
-  LuaFileManager::Instance().askRetry = [](engine::Callback<void()> retry) {
-    update::ConfirmDialog::Instance().show(TPHelper::I18NGetContent("Prompt"), TPHelper::I18NGetContent("DownloadFailedInfo"),
-                                           TPHelper::I18NGetContent("Retry"), std::move(retry), 5);
+  LuaFileManager::Instance().askRetry = [this](const std::string& bundle, engine::Callback<void()> retry) {
+    StartRoutine(RestoreBundle(bundle, std::move(retry)));
   };
   LuaFileManager::Instance().Init(
       [this] {
@@ -283,6 +290,18 @@ void UMain::PrepareGameCritRes() {
         AddGameCritResProgress(0.1f);
       },
       [this](int count) { AddGameCritResProgress(0.6f / float(count)); });
+}
+
+// The hot update has brought it or found it recorded: if it can't be opened, the device has lost or damaged the file.
+Routine UMain::RestoreBundle(std::string bundle, engine::Callback<void()> retry) {
+  Question question(TPHelper::I18NGetContent("DownloadFailedInfo"), "Retry");
+  auto wait = question.Wait();
+  co_await std::move(wait);
+  if (DriverConfig::Instance().isCheckUpdate) {
+    update::UMainUpdateHelper download;
+    for (download.StartLoad(bundle, 0); !download.done(); download.Update()) co_await NextFrame{};
+  }
+  retry();
 }
 
 void UMain::SetGameCritResProgress(float progress) {
@@ -313,19 +332,20 @@ Routine UMain::LoadAndParseRemoteKernelData(engine::Callback<void()> callBack) {
   const update::SimpleDownloader::Finished finished = [&](bool good, const net::TransferRequest& request) {
     if (request) url = request->Url();
     if (!good || request->Data().empty()) return;
-    if (isUseBackUp) ApmSystem::SendAP(9993, "加载备CDN域名的游戏关键配置文件KernelData【成功】");
-    core::KernelData::ParseKernelData(request->Data());
+    core::KernelData::ParseKernelData(request->Data());  // throws for what isn't one: then it counts as failed
     isLoaded = true;
+    if (isUseBackUp) ApmSystem::SendAP(9993, "加载备CDN域名的游戏关键配置文件KernelData【成功】");
   };
   for (;;) {
     auto download = update::SimpleDownloader::DownloadURFile(DriverConfig::Instance().urlList->kernelFileUrl, std::nullopt, finished);
     if (download) co_await std::move(*download);
     if (isLoaded) break;
-    isUseBackUp = UMainHelper::SwitchCdn() == 0;
-    if (!isUseBackUp) {
+    if (UMainHelper::SwitchCdn() == 0) {
+      isUseBackUp = true;
+    } else {
       ApmSystem::SendAP(9994, "加载备CDN域名的游戏关键配置文件KernelData【失败】" + url);
       Question retry(TPHelper::I18NGetContent("DownloadFailedInfo"), "Retry", 5);
-      auto wait = retry.Wait([] { return false; });
+      auto wait = retry.Wait();
       co_await std::move(wait);
     }
     co_await NextFrame{};

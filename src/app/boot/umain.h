@@ -40,6 +40,7 @@ class UMain : public AppBase {
 
   // Kernel configuration, schema and scripts load side by side; the last report of all starts the scripts.
   void PrepareGameCritRes();
+  engine::Routine RestoreBundle(std::string bundle, engine::Callback<void()> retry);
   void SetGameCritResProgress(float progress);
   void AddGameCritResProgress(float part) { SetGameCritResProgress(_gameCritResProgress + part); }
   void OnGameCritResPreapared();

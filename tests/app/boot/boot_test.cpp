@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "app/boot/published_game.h"
 #include "core/files/path_utils.h"
 #include "engine/file_io.h"
+#include "update/game_extensions.h"
 
 using Start = PublishedGame::Start;
 using Paths = std::set<std::string>;
@@ -106,20 +109,108 @@ TEST(Boot, GoesToAnotherServerWhenTheFirstIsDown) {
   EXPECT_TRUE(run.Says("hello"));
 }
 
-TEST(Boot, WaitsForAServer) {
+// Networks that ask for a login answer everything with a page of theirs.
+TEST(Boot, AsksUntilAServerGivesWhatItNeeds) {
+  for (const char* path : {"config.txt", "green/res/VeskThemePark/mmo/DriverVersion.txt", "green/res/VeskThemePark/mmo/GameVersion_1.ab",
+                           "green/res/Vesk/Lua/luax3_1.ab", "kernel.json"}) {
+    PublishedGame game;
+    game.options.target = "green";
+    game.Publish();
+    game.Install();
+    game.server.Put(path, "<html>Who are you?</html>");
+    Start run(game);
+    ASSERT_TRUE(run.Until([&] { return !run.Question().empty(); })) << path;
+    game.server.Remove(path);
+    for (int i = 0; i < 7; ++i) run.player.Frame(1);  // it confirms itself
+    EXPECT_TRUE(run.Says("hello")) << path;
+  }
+}
+
+TEST(Boot, FetchesScriptsAgainThatTheDeviceHasLost) {
   PublishedGame game;
   game.Publish();
   game.Install();
-  game.server.Fail("config.txt", ContentServer::Always, 503);
+  EXPECT_TRUE(Start(game).Says("hello"));
+  std::filesystem::remove(game.store / "res/Vesk/Lua/luax3.ab");
+  std::filesystem::resize_file(game.store / "res/Vesk/Lua/luax4.ab", 5);
   Start run(game);
-  engine::GameObject* dialog = nullptr;
-  const auto isShown = [&] {
-    dialog = run.player.Find("ConfirmPanel");
-    return dialog && dialog->ActiveInHierarchy();
+  for (int i = 0; i < 2; ++i) {
+    ASSERT_TRUE(run.Until([&] { return !run.Question().empty(); }));
+    run.Confirm();
+  }
+  EXPECT_TRUE(run.Says("hello"));
+}
+
+TEST(Boot, AsksBeforeAPackageComesOverACostlyNetwork) {
+  PublishedGame game;
+  game.Publish();
+  game.Install();
+  EXPECT_TRUE(Start(game).Says("hello"));
+  game.options.updatePackage = true;
+  game.Write("game/launcher.lua", Script("packed"));
+  const std::string package = "public/pkg/" + game.Publish().package;
+  game.server.Stall(package, 2, 100);
+  Start run(game);
+  const auto isAsked = [&](const char* question) {
+    return run.Until([&] { return run.Question().find(question) != std::string::npos; });
   };
-  ASSERT_TRUE(run.Until(isShown));
-  game.server.Mend("config.txt");
-  for (int i = 0; i < 7; ++i) run.player.Frame(1);  // it confirms itself
-  EXPECT_FALSE(isShown());
+  const auto isUnderWay = [&](size_t times) {
+    return run.Until([&] { return game.server.Requests(package).size() == times; });
+  };
+  ASSERT_TRUE(isUnderWay(1));
+  run.phone.SwitchNetwork(engine::Reachability::CarrierData);
+  ASSERT_TRUE(isAsked("not on Wi-Fi"));
+  run.Confirm();
+  ASSERT_TRUE(isUnderWay(2));
+  run.phone.SwitchNetwork(engine::Reachability::None);
+  ASSERT_TRUE(isAsked("interrupted"));
+  run.phone.SwitchNetwork(engine::Reachability::CarrierData);
+  EXPECT_TRUE(run.Says("packed"));
+  EXPECT_EQ(run.Question(), "");
+  EXPECT_EQ(game.server.Requests(package).size(), 3u);
+}
+
+TEST(Boot, HearsOneAnswerOfTheApplicationAndNoneBeforeItHasAsked) {
+  PublishedGame game;
+  game.Publish();
+  game.Install();
+  Start run(game);
+  run.phone.methods["checkAppReady"] = [&](const engine::HostArguments& given) {
+    for (int i = 0; i < 2; ++i) run.player.SendMessage("Driver", given[1]);
+    run.phone.Tell(given[1]);
+    return engine::HostValue();
+  };
+  for (const char* method : {"SdkManager.getIsDowningApk", "UtilsManager.getVersionName"})
+    run.phone.methods[method] = [](const engine::HostArguments&) -> engine::HostValue { throw engine::HostError("not now"); };
+  EXPECT_TRUE(run.Until([&] {
+    run.player.SendMessage("Driver", "callback_checkAppReady");
+    return run.console.Has("hello");
+  }));
+  for (int i = 0; i < 100; ++i) run.player.Frame(0.1f);
+  EXPECT_EQ(run.console.Count("hello"), 1);
+}
+
+TEST(Boot, MayEndOrBeginAnewAtAnyMoment) {
+  PublishedGame game;
+  game.Publish();
+  game.Install();
+  game.options.updatePackage = true;
+  game.Write("assets/data/large", std::string(1 << 20, 'x'));
+  game.Publish();
+  std::mt19937 random(3);
+  for (int round = 0; round < 12; ++round) {
+    if (round % 4 == 0) std::filesystem::remove_all(game.store);
+    Start run(game);
+    for (int restarts = int(random() % 3); restarts >= 0; --restarts) {
+      run.Until([frames = random() % 120]() mutable { return frames-- == 0; });
+      if (restarts > 0) update::GameExtensions::ResetToDriver();
+    }
+    if (round % 2 == 0) {
+      engine::Player::Post([] { engine::Player::Current().Quit(); });  // the rest of the frame still runs
+      run.player.Frame(0.01f);
+    }
+    EXPECT_EQ(run.console.Errors(), std::vector<std::string>()) << round;
+  }
+  Start run(game);
   EXPECT_TRUE(run.Says("hello"));
 }

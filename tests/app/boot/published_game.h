@@ -16,9 +16,12 @@
 #include "app/release/release_publisher.h"
 #include "engine/file_io.h"
 #include "engine/host/phone.h"
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
 #include "net/apm_system.h"
 #include "support/content_server.h"
 #include "support/game_fixture.h"
+#include "ui/find_child.h"
 
 class PublishedGame {
  public:
@@ -58,8 +61,7 @@ class PublishedGame {
   class Start {
    public:
     explicit Start(PublishedGame& game, std::function<void(app::Driver&)> prepare = {})
-        : player({.persistentPath = game.store, .packagePath = game.package}) {
-      engine::Phone::Connect();
+        : player({.persistentPath = game.store, .packagePath = game.package}), phone(engine::Phone::Connect()) {
       app::ConnectServices();
       app::DefineBootScenes(std::move(prepare));
       player.scenes.Load(app::Driver::SCENE_DRIVER_NAME);
@@ -82,8 +84,16 @@ class PublishedGame {
       return Until([&] { return console.Count(text) >= times; });
     }
 
+    // What the boot's dialog asks at the moment; empty when it doesn't.
+    std::string Question() const {
+      const auto* text = ui::GetChildComponent<engine::Text>(player.Find("ConfirmPanel"), "Msg");
+      return text ? text->GetText() : "";
+    }
+    void Confirm() const { ui::GetChildComponent<engine::Button>(player.Find("ConfirmPanel"), "Btns/OkBtn")->onClick(); }
+
     ConsoleRecorder console;
     engine::Player player;
+    engine::Phone& phone;
   };
 
   TemporaryFolder folder;

@@ -58,7 +58,7 @@ TEST_F(Updates, APackageBringsWhatTheDeviceLacks) {
                                       "#version,1,0,0\n#up_c_3_1.zip,m,1,1\n");
   EXPECT_TRUE(game.console.Has("[missing.ab] is null"));
   EXPECT_TRUE(game.console.Has("Extract link/a.ab.dlt5 or CreateNew error("));
-  EXPECT_EQ(progress.back(), std::pair(1.0f, 0.8f));
+  EXPECT_EQ(progress.back(), std::pair(1.0f, 1.0f));
 }
 
 TEST_F(Updates, AnUnreadablePackageStays) {

@@ -161,7 +161,8 @@ void UIMGActiveAnimation::AdvanceStates(float seconds) {
 
 bool UIMGActiveAnimation::SomeStateRuns() const {
   return m_Animation && std::ranges::any_of(m_Animation->States(), [](const AnimationState& state) {
-    return state.enabled && (state.speed < 0 ? state.time > 0 : state.time < state.Length());
+    if (!state.enabled || state.speed == 0) return state.enabled;  // a pause is no end, wherever the clip stands
+    return state.speed < 0 ? state.time > 0 : state.time < state.Length();
   });
 }
 

@@ -36,12 +36,13 @@ struct States : testing::Test {
 TEST_F(States, AreReachedByIndexAndStep) {
   EXPECT_EQ(After(0), "off 80 100 0");
   game.Scripts().DoString<lua::Function>("return function(made) lamp = made end").Call(switcher);
-  EXPECT_EQ(game.Eval("lamp:SetSpriteByIndex(0, true), lamp:SetSpriteByIndex(2, false), lamp:SetSpriteByIndex(4, false), "
-                      "lamp:PreviousSprite(false, false), lamp:PreviousSprite(true, false)"),
+  EXPECT_EQ(game.Eval("lamp:SetSpriteByIndex(0, true), lamp:SetSpriteByIndex(2, false), "
+                      "lamp:SetSpriteByIndex(4, false), lamp:PreviousSprite(false, false), "
+                      "lamp:PreviousSprite(true, false)"),
             "true false false false true") << "the third entry is empty";
   EXPECT_EQ(After(0), "bright 80 100 0");
-  EXPECT_EQ(game.Eval("lamp:NextSprite(false, false), lamp:NextSprite(true, false), lamp.CurrentIndex, lamp.SpriteCount"),
-            "false true 0 4");
+  EXPECT_EQ(game.Eval("lamp:NextSprite(false, false), lamp:NextSprite(true, false)"), "false true");
+  EXPECT_EQ(game.Eval("lamp.CurrentIndex, lamp.SpriteCount"), "0 4");
   EXPECT_EQ(game.Eval("lamp:GetSpriteByIndex(0) == lamp.CurrentSprite, lamp:GetSpriteByIndex(2)"), "true nil");
   switcher->sprites.resize(1);
   EXPECT_FALSE(switcher->NextSprite(true, false));

@@ -48,6 +48,12 @@ TEST_F(Clips, ArePlayedByScripts) {
   EXPECT_EQ(Next("clip:Skip()"), "50 2") << "does nothing for clips";
 }
 
+TEST_F(Clips, DontEndWhilePaused) {
+  EXPECT_EQ(Next("clip.clipName = 'move' clip.playDirection = UIMG.Direction.Reverse clip:Pause() clip:Play()"),
+            "100 0");
+  EXPECT_EQ(Next(), "100 0");
+}
+
 TEST_F(Clips, GoToAnEndAtOnce) {
   EXPECT_EQ(game.Eval("clip:SkipAniStatus(false) or door.transform.localPosition.x, told"), "100 0");
   EXPECT_EQ(Next(), "100 0");

@@ -196,6 +196,8 @@ bool Land::find_land_cross_point(bool find_empty, int32_t from_x, int32_t from_y
   ret_y = to_y;
   if (set.is_beyond_valid_data(from_x, from_y) && set.is_beyond_valid_data(to_x, to_y)) return false;
   const int64_t dx = int64_t(to_x) - from_x, dy = int64_t(to_y) - from_y, length = std::max(std::abs(dx), std::abs(dy));
+  // Endless numbers of scripts arrive as the farthest cell: looking at all before it would take minutes.
+  if (length / step > 1 << 24) throw std::invalid_argument("a line of " + std::to_string(length) + " cells");
   for (int64_t done = 1; done <= length; done = done < length ? std::min(done + step, length) : length + 1) {
     const auto at = [=](int32_t from, int64_t way) {
       return int32_t(from + std::llrint(double(way) * double(done) / double(length)));

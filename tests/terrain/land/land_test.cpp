@@ -1,5 +1,6 @@
 #include "terrain/land/land.h"
 
+#include <cstdint>
 #include <random>
 
 #include "core/script/bindings.h"
@@ -123,6 +124,7 @@ TEST(Land, TellsWhatALineHits) {
   }
   lua::Out<int32_t> x, y;
   EXPECT_THROW(land.find_land_cross_point(true, 0, 0, 9, 9, 0, x, y), std::invalid_argument);
+  EXPECT_THROW(land.find_land_cross_point(false, 0, 99, INT32_MIN, 99, 1, x, y), std::invalid_argument);
 }
 
 // Whole bytes at a time, so every alignment must leave the neighbours alone.

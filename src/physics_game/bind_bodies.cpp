@@ -150,13 +150,13 @@ void BindBodies(lua::Registry& r) {
       .fn<&Bullet::RemoveIgnoreType>("RemoveIgnoreType")
       .fn<[](Bullet& self, const std::optional<std::vector<OBJ_TYPE>>& types) {
         self.SetIgnoreTypes(types.value_or(std::vector<OBJ_TYPE>()));
-      }>("SetIgnoreTypes")
+      }>("SetIgnoreTypes", std::nullopt)
       .fn<&Bullet::AddIgnoreObjID>("AddIgnoreObjID")
       .fn<&Bullet::RemoveIgnoreObjID>("RemoveIgnoreObjID")
       .fn<[](Bullet& self, const std::optional<std::vector<std::int32_t>>& ids) {
         self.SetIgnoreObjIDs(ids.value_or(std::vector<std::int32_t>()));
-      }>("SetIgnoreObjIDs")
-      .fn<&Bullet::SetIgnoreConfig>("SetIgnoreConfig")
+      }>("SetIgnoreObjIDs", std::nullopt)
+      .fn<&Bullet::SetIgnoreConfig>("SetIgnoreConfig", std::nullopt)
       .fn<&Bullet::SetBoomDamageFactor>("SetBoomDamageFactor")
       .fn<&Bullet::SetBoomParameters>("SetBoomParameters")
       .fn<[](const Bullet& self, lua::Out<std::int32_t>& radius, lua::Out<std::int32_t>& force,

@@ -43,7 +43,9 @@ CCDResult Box2DBody::PerformContinuousCollisionDetection(FVector2 start, FVector
     CCDRayCastCallback(const physics::Body& b, physics::IContactFilter* f) : own(b), filter(f) {}
     FP RayCastCallback(physics::Fixture& fixture, FVector2 point, FVector2 normal, FP fraction) override {
       if (fixture.Body() == &own || fixture.IsSensor() || !ShouldCollideWith(fixture)) return FP(-1);
-      result = {true, fraction, point, normal, fixture.Body()->shared_from_this()};
+      // What is only reached at the very end stops nobody.
+      if (fraction < (result.hasCollision ? result.fraction : FP::One))
+        result = {true, fraction, point, normal, fixture.Body()->shared_from_this()};
       return fraction;
     }
     bool ShouldCollideWith(physics::Fixture& fixture) const {

@@ -1,6 +1,5 @@
 #include "physics_game/box2d_body_snowball.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "core/event_dispatcher.h"
@@ -40,10 +39,19 @@ void Box2DBodySnowball::Step(FP stepTime) {
   if (enableSnowball && body && body->IsEnabled()) Roll();
 }
 
+// Asked of the contacts themselves: land that is destroyed inside a step, or goes with its world, takes no leave.
+bool Box2DBodySnowball::TouchesLand() const {
+  for (const physics::ContactEdge* edge = body->ContactEdges.First(); edge; edge = edge->Next) {
+    const Box2DBody* const other = Box2DManager::Instance().GetBodyComponent(edge->Other);
+    if (edge->Contact->IsTouching() && other && other->objType == OBJ_TYPE::Land) return true;
+  }
+  return false;
+}
+
 void Box2DBodySnowball::Roll() {
   TakeStart();
   const FP x = body->GetPosition().X;
-  _isOnGround = _groundContactCount > 0;
+  _isOnGround = TouchesLand();
   if (_pendingRoundReset) ResetRoundDistance();
   const FP distance = FP::Abs(x - std::exchange(_lastX, x));
   if (!_isOnGround) return;
@@ -98,17 +106,11 @@ void Box2DBodySnowball::HandleCollisionEnter(Box2DBody* other, physics::Contact&
   Box2DBodyObstacle::HandleCollisionEnter(other, contact, info);
   if (!self || !partner) return;
   if (other->objType == OBJ_TYPE::Role) ApplyPushImpulse(*other);
-  if (other->objType == OBJ_TYPE::Land) ++_groundContactCount;
   if (other->objID <= 0) return;
   if (CanConsumeByTarget(other)) TriggerConsume(other->objID, other->objType);
   else
     EventDispatcher::TriggerLuaEvent("SnowballCollisionEnter",
                                      std::vector{objID, other->objID, std::int32_t(other->objType)});
-}
-
-void Box2DBodySnowball::HandleCollisionExit(Box2DBody* other, physics::Contact& contact) {
-  Box2DBodyObstacle::HandleCollisionExit(other, contact);
-  if (other->objType == OBJ_TYPE::Land) _groundContactCount = std::max(0, _groundContactCount - 1);
 }
 
 void Box2DBodySnowball::OnBox2DCollisionStay(Box2DBody* other, physics::Contact& contact) {

@@ -48,7 +48,6 @@ class Box2DBodySnowball : public Box2DBodyObstacle {
   void Step(FP stepTime) override;
   void Die() override;
   void HandleCollisionEnter(Box2DBody* other, physics::Contact& contact, const Box2DCollisionInfo& info) override;
-  void HandleCollisionExit(Box2DBody* other, physics::Contact& contact) override;
   void OnBox2DCollisionStay(Box2DBody* other, physics::Contact& contact) override;
   void OnBox2DCollisionImpulse(Box2DBody* other, physics::Contact& contact,
                                const physics::ContactImpulse& impulse) override;
@@ -81,6 +80,7 @@ class Box2DBodySnowball : public Box2DBodyObstacle {
 
  private:
   void TakeStart();
+  bool TouchesLand() const;
   void Roll();
   void UpdateScaleAndMass();
   void ApplyPushImpulse(const Box2DBody& pusher);
@@ -96,7 +96,6 @@ class Box2DBodySnowball : public Box2DBodyObstacle {
   FP _lastX, _initMass = 1;
   engine::Vector3 _initScale{1, 1, 1};
   bool _isOnGround = false;
-  std::int32_t _groundContactCount = 0;
   bool _pendingRoundReset = false;
 };
 

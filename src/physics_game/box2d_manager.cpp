@@ -51,7 +51,8 @@ void Box2DManager::Step(float deltaTime) {
   stepDeltaTime = FP(deltaTime);
   CheckUpdateVelocityDrag();
   const auto stepped = world;
-  stepped->Step(stepDeltaTime, 8, 3);
+  // What two bodies torn too far apart do to the world ends its step, not the turn of those who can cut them loose.
+  Console::Guard([&] { stepped->Step(stepDeltaTime, 8, 3); });
   for (const auto& body : std::exchange(_doomed, {})) DestroyCoreBody(body);
   if (world == stepped) StepAllBodies();
   ++_currentFrameNumber;
@@ -161,7 +162,10 @@ void Box2DManager::AddWaiting(Box2DBody& waiter, std::int32_t waitID) {
 
 void Box2DManager::RemoveWaiting(Box2DBody& waiter, std::int32_t waitID) {
   const auto found = waitingInfos.find(waitID);
-  if (found == waitingInfos.end() || std::erase(found->second, &waiter) == 0 || !found->second.empty()) return;
+  if (found == waitingInfos.end()) return;
+  auto& waiters = found->second;
+  const auto isGone = [&](const Ref<Box2DBody>& other) { return !other || other == &waiter; };
+  if (std::erase_if(waiters, isGone) == 0 || !waiters.empty()) return;
   Box2DBody* const target = GetBodyComponentByID(waitID);
   if (target && !IsBodyWaiting(*target)) target->UpdateAllBodyByWaiting(false);
 }
@@ -173,7 +177,8 @@ void Box2DManager::StopWaiting(Box2DBody& waiter) {
 bool Box2DManager::IsBodyWaiting(const Box2DBody& component) const {
   if (component.CheckWaiting()) return true;
   const auto found = waitingInfos.find(component.objID);
-  return component.objID != 0 && found != waitingInfos.end() && !found->second.empty();
+  // An object that never was active goes without taking its leave.
+  return component.objID != 0 && found != waitingInfos.end() && std::ranges::any_of(found->second, &Ref<Box2DBody>::Get);
 }
 
 void Box2DManager::OnWaitingTargetPrepared(const Box2DBody& target) {

@@ -12,6 +12,7 @@
 #include "physics_game/bindings.h"
 #include "physics_game/box2d_manager.h"
 #include "support/scripted_game.h"
+#include "terrain/bindings.h"
 
 namespace physics_game {
 
@@ -22,6 +23,7 @@ class Battle : public ScriptedGame {
   explicit Battle(std::initializer_list<std::string_view> events = {})
       : ScriptedGame([](lua::Registry& registry) {
           core::BindCore(registry);
+          terrain::BindLand(registry);
           BindPhysicsGame(registry);
         }) {
     Manager().Init();

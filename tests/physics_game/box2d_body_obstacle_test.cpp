@@ -148,5 +148,21 @@ TEST(Balloon, TiesAfterTheStepAndLetsGoAtItsEnd) {
   EXPECT_EQ(load.GetBody()->Mass(), FP(0.5f));
 }
 
+// Their distance overflows, which ends every step of the world early.
+TEST(Balloon, CanBeCutFromATargetThatWasTornAway) {
+  Battle game;
+  Box2DBodyBalloon& balloon = AddBalloon(7);
+  Box2DBody& load = game.Add(7, {0, 0}, Light);
+  load.MovePosition(60000, 0, true, false);
+  game.Steps();
+  EXPECT_TRUE(game.console.Has("Negative value passed to Sqrt"));
+  balloon.RemoveJoint();
+  game.Steps();
+  game.console.Clear();
+  game.Steps(5);
+  EXPECT_LT(load.GetBody()->LinearVelocity.Y, FP::Zero);
+  EXPECT_EQ(game.console.Errors(), std::vector<std::string>());
+}
+
 }  // namespace
 }  // namespace physics_game

@@ -5,6 +5,7 @@
 #include "engine/asset_bundle.h"
 #include "engine/graphics/renderer.h"
 #include "physics_game/battle.h"
+#include "physics_game/box2d_body_balloon.h"
 #include "physics_game/scene_helpers.h"
 
 namespace physics_game {
@@ -140,17 +141,17 @@ TEST(Box2DBody, GoesASecondAfterItsEnd) {
   EXPECT_EQ(game.Eval("M:GetWorldBodyCount(), M:GetRegisteredBodyCount()"), "0 0");
 }
 
-// Its last hook never runs, but the body must go all the same.
+// Its last hook never runs, but the body must go all the same, and nobody may wait for it.
 TEST(Box2DBody, LeavesNoBodyOfAnObjectThatNeverWasActive) {
   Battle game;
   engine::GameObject& object = engine::GameObject::Create("sleeper");
   object.SetActive(false);
-  Box2DBody& body = object.AddComponent<Box2DBody>();
-  game.Manager().RegisterBody(&body);
+  game.Manager().RegisterBody(&object.AddComponent<Box2DBodyBalloon>([](Box2DBodyBalloon& b) { b.jointTargetID = 7; }));
   EXPECT_EQ(game.Manager().GetWorldBodyCount(), 1);
   engine::GameObject::DestroyNow(&object);
   game.Frames(1);
   EXPECT_EQ(game.Eval("M:GetWorldBodyCount(), M:GetRegisteredBodyCount()"), "0 0");
+  EXPECT_FALSE(game.Add(7, {0, 0}).GetBody()->IsWaiting());
 }
 
 TEST(Fixtures, AreBuiltFromWhatIsValid) {

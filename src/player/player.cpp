@@ -103,10 +103,15 @@ int Play(const Arguments& arguments) {
 
   engine::Player player({data / "persistent", *package});
   engine::Phone::Connect();
-  // Announces the package's folder at its first use: no news to whoever has started this.
+  // What the system tells of its start is no news to whoever has started this, unless something is wrong. Where the package
+  // lies is told as a warning.
   engine::Console::SetOutput([](engine::LogType, std::string_view) {});
   core::PathUtils::SABasePath();
-  engine::Console::SetOutput({});
+  engine::Console::SetOutput([](engine::LogType type, std::string_view text) {
+    const bool isPlaying = engine::Console::IsMainThread() && app::ToLuaModule::IsRunning();
+    if (type != engine::LogType::Log) std::cerr << text << std::endl;
+    else if (isPlaying) std::cout << text << std::endl;
+  });
   app::ConnectServices();
   app::XorCode::Setting() = key;
   if (const auto file = arguments.Get("code-key")) app::CodeModule::publicKey() = engine::ReadFile(*file).value_or("");
@@ -121,6 +126,7 @@ int Play(const Arguments& arguments) {
   auto last = std::chrono::steady_clock::now();
   for (long frame = 0; failure.empty() && !interrupted && !player.HasQuit() && (!frames || frame < *frames);) {
     const bool isPlaying = app::ToLuaModule::IsRunning();
+    if (isPlaying) engine::Console::SetOutput({});
     line.Show(isPlaying ? "" : app::LoadingText());
     player.clock.runsInsideFrames = !isPlaying || !frames;
     if (isPlaying && frames) {

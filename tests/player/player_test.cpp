@@ -45,6 +45,7 @@ TEST_F(PlayerProgram, PlaysTheSampleToItsEnd) {
   const std::string sample = std::string(SOURCE_FOLDER) + "/sample --frames 600";
   const auto played = Play(sample);
   EXPECT_EQ(played.exitCode, 0);
+  EXPECT_EQ(played.output.find(folder.path), std::string::npos) << played.output;
   EXPECT_TRUE(played.output.starts_with("_")) << "a lane, not what the system says of itself:\n" << played.output;
   EXPECT_NE(played.output.find("The race of 2027/05/01 14:30:00\n1. Velvet "), std::string::npos) << played.output;
 

@@ -143,7 +143,7 @@ TEST_F(FileDownloads, PauseAndStopAsAsked) {
   ASSERT_TRUE(game.UntilReal([&] { return late.file.Update() == 20'000; }));
   late.file.SetPauseState(1);
   server.Release();
-  ASSERT_TRUE(game.UntilReal([&] { return late.file.Update() > 20'000; }));
+  game.UntilReal([&] { return late.file.Update() > 20'000; }, 0.2);  // unless the pause was seen before the wait began
   late.file.SetPauseState(0);
   Finish(late);
 

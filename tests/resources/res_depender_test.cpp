@@ -57,6 +57,10 @@ TEST_F(ResTables, TheGameSeesTheTablesOfTheirBundles) {
 
 TEST_F(ResTables, WithoutATableNothingIsDepended) {
   EXPECT_FALSE(LoadResTable(DependencyTable));
+  const std::string file = core::PathUtils::GetPDResRealFilePath(update::TPHelper::GetTPPath(DependencyTable));
+  ASSERT_TRUE(engine::BundleWriter("table").Shader("table").Save(file));
+  EXPECT_FALSE(LoadResTable(DependencyTable));
+  EXPECT_TRUE(game.console.Has("资源依赖文件数据获取错误 (engine::Shader)"));
   Install(DependencyTable, "no table");
   EXPECT_FALSE(LoadResTable(DependencyTable));
   EXPECT_TRUE(game.console.Has("-binaryDeserialize()"));

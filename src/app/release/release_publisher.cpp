@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <regex>
 #include <utility>
 
 #include "core/files/md5_hash.h"
@@ -126,6 +127,8 @@ std::string Addresses(const ReleaseOptions& options, const std::string& release)
 
 ReleaseSummary PublishRelease(const fs::path& content, const fs::path& folder, const ReleaseOptions& options) {
   if (!fs::is_directory(content)) throw ReleaseError(content.string() + " is no folder");
+  if (!std::regex_match(options.version, std::regex(R"(\d{1,4}(\.\d{1,4})*)"))) throw ReleaseError(options.version + " is no version");
+  if (!std::regex_match(options.target, std::regex(R"(\w[\w.-]*)"))) throw ReleaseError(options.target + ": no name for a target");
   const Site site(folder, options.target);
   // The site keeps its lists as texts too: the next release goes on from them.
   const fs::path gameListFile = site.root / options.target / "GameVersion.txt";

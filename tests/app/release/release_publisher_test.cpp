@@ -115,6 +115,10 @@ TEST(ReleasePublisher, PutsIntoTheApplicationWhatItShallBring) {
 
 TEST(ReleasePublisher, RefusesNamesThatListsCannotHold) {
   const Publishing game;
+  for (const char* target : {"", "../up", "a b", "{0}"})
+    EXPECT_THROW(PublishRelease(game.content, game.site, {.target = target}), ReleaseError) << target;
+  for (const char* version : {"", "new", "1..2"})
+    EXPECT_THROW(PublishRelease(game.content, game.site, {.version = version}), ReleaseError) << version;
   game.Write("a,b.ab", "one");
   EXPECT_THROW(PublishRelease(game.content, game.site, game.options), ReleaseError);
 }

@@ -3,8 +3,9 @@ local Events = GameEngine.Utils.EventDispatcher
 local Resources = GameEngine.ResourcesNS.ResourcesManager
 local Time = GameEngine.Utils.TimeUtils
 local json = require "rapidjson"
-local Snail = require "race.snail"
+local Podium = require "race.podium"
 local Result = require "race.result"
+local Snail = require "race.snail"
 
 local launcher = {}
 
@@ -21,10 +22,12 @@ local function onFinished(snail)
   if #places < #snails then return end
   draw()
   Result.save(places)
-  print("\nThe race of " .. Time.GetTimeYyyymmddHhmmss(Result.load().day))
-  for place, entry in ipairs(Result.load().places) do
+  local result = Result.load()
+  print("\nThe race of " .. Time.GetTimeYyyymmddHhmmss(result.day))
+  for place, entry in ipairs(result.places) do
     print(("%d. %-8s %5.2f s"):format(place, entry.name, entry.seconds))
   end
+  Podium.show(result)
 end
 
 function launcher.start()

@@ -48,6 +48,7 @@ TEST_F(PlayerProgram, PlaysTheSampleToItsEnd) {
   EXPECT_EQ(played.output.find(folder.path), std::string::npos) << played.output;
   EXPECT_TRUE(played.output.starts_with("_")) << "a lane, not what the system says of itself:\n" << played.output;
   EXPECT_NE(played.output.find("The race of 2027/05/01 14:30:00\n1. Velvet "), std::string::npos) << played.output;
+  EXPECT_TRUE(std::filesystem::exists(folder.path / "data/persistent/res/ScreenShot/race.png")) << played.output;
 
   // The same out of scrambled bundles, which can't be read without the key.
   const std::string key = (folder.path / "key").string();

@@ -38,7 +38,7 @@ void InputField::ActivateInputField() {
 void InputField::End(KeyboardStatus status) {
   if (!std::exchange(_isEditing, false)) return;
   _keyboard->status = status;
-  if (status == KeyboardStatus::Canceled) SetText(_before);
+  SetText(status == KeyboardStatus::Canceled ? _before : _keyboard->text);  // the last letters may have come just now
   Console::GuardEach(onEndEdit, _text);
 }
 

@@ -42,7 +42,10 @@ Box2DBody::~Box2DBody() {
     if (part->World()) Box2DManager::Instance().DestroyCoreBody(part);
 }
 
-void Box2DBody::Step(FP) { DetectTransformChanges(); }
+void Box2DBody::Step(FP) {
+  if (body && body->IsFixedRotation() != fixedRotation) SetFixedRotation(fixedRotation);
+  DetectTransformChanges();
+}
 
 void Box2DBody::DestroySelf() {
   if (body) {

@@ -145,6 +145,8 @@ class Box2DBody : public engine::Component {
   // To be called after every change of the core body's type or fixed rotation too, which reset its mass.
   void RecalculateMass();
   void SetMass(float value);
+  // Inside a step of the world the core body follows right after it.
+  void SetFixedRotation(bool value);
   void OnlySetMassValue(float value) { mass = FP(value); }
   bool ReplaceFixtures(const std::shared_ptr<FixturePoints>& config);
   bool ReplaceFixtures(const FixtureList& configs);

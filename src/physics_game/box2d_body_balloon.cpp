@@ -85,16 +85,9 @@ bool Box2DBodyBalloon::CreateJoint() {
   jointTarget = target;
   targetInitFixRotation = target->fixedRotation;
   if (jointTargetFixRotation != TargetFixRotation::NOT_CHANGE)
-    FixTargetRotation(jointTargetFixRotation == TargetFixRotation::FIX_ROTATION);
+    target->SetFixedRotation(jointTargetFixRotation == TargetFixRotation::FIX_ROTATION);
   manager.RemoveWaiting(*this, jointTargetID);
   return true;
-}
-
-void Box2DBodyBalloon::FixTargetRotation(bool fixed) {
-  jointTarget->fixedRotation = fixed;
-  if (!jointTarget->GetBody()) return;
-  jointTarget->GetBody()->SetIsFixedRotation(fixed);
-  jointTarget->RecalculateMass();
 }
 
 void Box2DBodyBalloon::TryRawRemoveJoint() {
@@ -102,7 +95,7 @@ void Box2DBodyBalloon::TryRawRemoveJoint() {
   const auto tie = std::exchange(joint, nullptr);
   if (tie && body && body->World()) body->World()->DestroyJoint(tie.get());
   if (jointTarget) {
-    FixTargetRotation(targetInitFixRotation);
+    jointTarget->SetFixedRotation(targetInitFixRotation);
     if (const auto lifted = jointTarget->GetBody()) {
       lifted->SetIsEnabled(true);
       lifted->SetIsAwake(true);

@@ -56,7 +56,6 @@ class Box2DBodyBalloon : public Box2DBodyObstacle {
   bool CreateJoint();
   void TryRawRemoveJoint();
   void UpdateBalloonPhysics();
-  void FixTargetRotation(bool fixed);
 
   std::shared_ptr<physics::Joint> joint;
   engine::Ref<Box2DBody> jointTarget;

@@ -144,6 +144,13 @@ void Box2DBody::SetMass(float value) {
   RecalculateMass();
 }
 
+void Box2DBody::SetFixedRotation(bool value) {
+  fixedRotation = value;
+  if (!body || !body->World() || body->World()->IsLocked()) return;
+  body->SetIsFixedRotation(value);
+  RecalculateMass();
+}
+
 bool Box2DBody::ReplaceFixtures(const std::shared_ptr<FixturePoints>& config) {
   if (config) return ReplaceFixtures(FixtureList{config});
   LogError("ReplaceFixtures", "fixturePoints 参数为 null");

@@ -16,6 +16,13 @@
 
 namespace physics_game {
 
+// Destroys what it touches, inside the step.
+struct Breaker : Box2DBody {
+  void HandleCollisionEnter(Box2DBody* other, physics::Contact&, const Box2DCollisionInfo&) override {
+    engine::GameObject::DestroyNow(&other->Owner());
+  }
+};
+
 class Battle : public ScriptedGame {
  public:
   static constexpr float StepTime = 0.02f;

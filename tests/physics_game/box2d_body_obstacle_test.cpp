@@ -148,6 +148,17 @@ TEST(Balloon, TiesAfterTheStepAndLetsGoAtItsEnd) {
   EXPECT_EQ(load.GetBody()->Mass(), FP(0.5f));
 }
 
+TEST(Balloon, GivesItsTargetBackThoughItBurstsInsideAStep) {
+  Battle game;
+  AddBalloon(7);
+  Box2DBody& load = game.Add(7, {0, 0}, Light);
+  game.Add<Breaker>(5, {0.5f, 3});
+  game.Steps();
+  EXPECT_EQ(game.Manager().GetBodyComponentByID(-1), nullptr);
+  EXPECT_FALSE(load.GetBody()->IsFixedRotation());
+  EXPECT_EQ(load.GetBody()->Mass(), FP(0.5f));
+}
+
 // Their distance overflows, which ends every step of the world early.
 TEST(Balloon, CanBeCutFromATargetThatWasTornAway) {
   Battle game;

@@ -40,13 +40,6 @@ TEST(Snowball, GrowsWhileItRolls) {
   EXPECT_FALSE(ball.IsOnGround());
 }
 
-// Destroys what it falls on, inside the step.
-struct Breaker : Box2DBody {
-  void HandleCollisionEnter(Box2DBody* other, physics::Contact&, const Box2DCollisionInfo&) override {
-    engine::GameObject::DestroyNow(&other->Owner());
-  }
-};
-
 TEST(Snowball, KnowsWhenItsGroundHasGone) {
   Battle game;
   const Box2DBodySnowball& ball = AddSnowball(game);

@@ -198,7 +198,9 @@ std::string BundleWriter::Bytes() const {
 bool BundleWriter::Save(const std::filesystem::path& file, std::string* error) const {
   std::error_code ignored;  // the write below tells
   std::filesystem::create_directories(file.parent_path(), ignored);
-  return ReplaceFile(file, Bytes(), error);
+  // Not synced: content that is lost in a crash is made again.
+  std::filesystem::remove(file, ignored);
+  return AppendFile(file, Bytes(), error);
 }
 
 }  // namespace engine

@@ -45,13 +45,14 @@ bool GameUpdater::MayWrite(std::string_view path, bool isKnown) {
   return !path.starts_with("Vesk/Code/") && path != "vesk.jar";
 }
 
-std::shared_ptr<SWDownloadFile> GameUpdater::UpdateFile(const std::string& path, engine::Callback<void(int32_t)> onDownload) {
+std::shared_ptr<SWDownloadFile> GameUpdater::UpdateFile(const std::string& path, engine::Callback<void(int32_t)> onDownload,
+                                                        std::shared_ptr<DownloadTurns> turns) {
   std::string url, md5;
   const bool isKnown = GetResDownloadInfo(path, url, md5);
   // Without a destination the download reports that it can't write.
   const std::string file = MayWrite(path, isKnown) ? core::PathUtils::GetPDResRealFilePath(path) : "";
   const int64_t size = std::max(GameVersionMgr::Instance().GetServerResByte(path), 0);
-  auto download = std::make_shared<SWDownloadFile>(url, md5, file, supportBreakPointResume(), size);
+  auto download = std::make_shared<SWDownloadFile>(url, md5, file, supportBreakPointResume(), size, std::move(turns));
   download->Start([=](int32_t result, const std::string& server) {
     if (result == SWDownloadFile::Saved) GameVersionMgr::Instance().MarkAppendUpdated(path);
     else ReportFailure(simLogRespond(), result, url, md5, file, server);

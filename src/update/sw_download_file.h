@@ -9,8 +9,11 @@
 #pragma once
 
 #include <atomic>
+#include <condition_variable>
 #include <cstdint>
 #include <memory>
+#include <mutex>
+#include <stop_token>
 #include <string>
 
 #include "engine/callback.h"
@@ -19,12 +22,36 @@ namespace update {
 
 class SWDownloader;
 
+// Lets only so many of those who share it use the network at once.
+class DownloadTurns {
+ public:
+  explicit DownloadTurns(int count) : _free(count) {}
+  // Waits; false when the stop comes first.
+  bool Take(std::stop_token stop) {
+    std::unique_lock lock(_lock);
+    if (!_changed.wait(lock, stop, [this] { return _free > 0; })) return false;
+    --_free;
+    return true;
+  }
+  void Give() {
+    std::lock_guard lock(_lock);
+    ++_free;
+    _changed.notify_one();
+  }
+
+ private:
+  std::mutex _lock;
+  std::condition_variable_any _changed;
+  int _free;
+};
+
 struct DownloadOrder {
   std::string url;
   std::string md5;  // empty: any content is good
   std::string path;
   bool isResumed = false;  // keeps what came of a download that broke off, and goes on from there
   int64_t size = 0;        // 0 = unknown
+  std::shared_ptr<DownloadTurns> turns = {};
 };
 
 // What one who wants a file asks of its transfer.
@@ -39,7 +66,8 @@ class SWDownloadFile {
   // `drInfo`: what the server has told of itself, for reports.
   using FileSaved = engine::Callback<void(int32_t result, const std::string& drInfo)>;
 
-  SWDownloadFile(std::string url, std::string fileMD5, std::string filePath, bool isBreakPointResume, int64_t fileSize = 0);
+  SWDownloadFile(std::string url, std::string fileMD5, std::string filePath, bool isBreakPointResume, int64_t fileSize = 0,
+                 std::shared_ptr<DownloadTurns> turns = {});
   ~SWDownloadFile() { Cancel(); }
   SWDownloadFile(const SWDownloadFile&) = delete;
 

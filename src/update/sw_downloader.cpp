@@ -26,6 +26,7 @@ using core::Format;
 namespace {
 
 struct Running {
+  const std::shared_ptr<engine::IdleConnections> idle = std::make_shared<engine::IdleConnections>();
   std::map<std::string, std::weak_ptr<SWDownloader>> byPath;
 };
 
@@ -92,7 +93,7 @@ std::shared_ptr<SWDownloader> SWDownloader::Join(const DownloadOrder& order, Wis
 
 SWDownloader::SWDownloader(DownloadOrder order)
     : _order(std::move(order)), _temporary(_order.path + std::string(GameCommPaths::DownloadTMPSuffixs[2])),
-      _mostBytes(engine::Part<engine::Limits>().FileOf(_order.size)) {}
+      _mostBytes(engine::Part<engine::Limits>().FileOf(_order.size)), _idle(engine::Part<Running>().idle) {}
 
 SWDownloader::~SWDownloader() {
   _stop.request_stop();
@@ -125,6 +126,7 @@ bool SWDownloader::IsEnded() const {
 }
 
 void SWDownloader::Wait(int milliseconds) {
+  if (milliseconds <= 0) return;
   std::mutex lock;
   std::unique_lock hold(lock);
   std::condition_variable_any().wait_for(hold, _stop.get_token(), std::chrono::milliseconds(milliseconds), [] { return false; });
@@ -154,16 +156,18 @@ void SWDownloader::Run() {
   } catch (const std::exception& error) {
     Add({SWDownloadFile::WriteFailed, Format("[SWDownloadFile] SaveContent error({0}:{1})({2})", error.what(), "", _order.path), {}});
   }
+  EndTurn();
 }
 
 SWDownloader::Record SWDownloader::Fetch() {
   if (_order.path.empty()) return {SWDownloadFile::WriteFailed, Format("[SWDownloadFile] no place to save {0}", _order.url), {}};
   if (CheckTemporary()) return MoveIntoPlace();
+  _hasTurn = _order.turns && _order.turns->Take(_stop.get_token());
   std::string info;
   for (int attempt = 1; MayGoOn();) {
     const int64_t start = _size;
     engine::HttpStream stream({.url = _order.url, .firstByte = start, .responseTimeout = SW_HWR_TIMEOUT_MS / 1000.0,
-                               .stallTimeout = SW_WS_TIMEOUT_MS / 1000.0}, _stop.get_token());
+                               .stallTimeout = SW_WS_TIMEOUT_MS / 1000.0}, _stop.get_token(), _idle);
     const bool isOpen = stream.Open();
     if (_stop.stop_requested()) break;
     const engine::HttpResponse& response = stream.Response();
@@ -185,6 +189,10 @@ SWDownloader::Record SWDownloader::Fetch() {
     Wait(retryWait);
   }
   return {Stopped, {}, {}};
+}
+
+void SWDownloader::EndTurn() {
+  if (std::exchange(_hasTurn, false)) _order.turns->Give();
 }
 
 void SWDownloader::StartAnew() {
@@ -254,7 +262,8 @@ SWDownloader::Record SWDownloader::Save(engine::HttpStream& stream) {
 }
 
 // Synced before it counts: later starts trust what the lists say is there.
-SWDownloader::Record SWDownloader::MoveIntoPlace() const {
+SWDownloader::Record SWDownloader::MoveIntoPlace() {
+  EndTurn();  // the disk takes its time; others may use the network
   const File file = Open(_temporary, "rbe");
   if (file && ::fsync(::fileno(file.get())) == 0 && std::rename(_temporary.c_str(), _order.path.c_str()) == 0)
     return {SWDownloadFile::Saved, {}, {}};

@@ -53,7 +53,8 @@ class SWDownloader {
   bool CheckTemporary();
   void StartAnew();
   Record Save(engine::HttpStream& stream);
-  Record MoveIntoPlace() const;
+  Record MoveIntoPlace();
+  void EndTurn();
 
   void Add(Record record);
   bool IsEnded() const;
@@ -65,6 +66,8 @@ class SWDownloader {
   const DownloadOrder _order;
   const std::string _temporary;
   const int64_t _mostBytes;  // an answer without end must not fill the device
+  const std::shared_ptr<engine::IdleConnections> _idle;
+  bool _hasTurn = false;
   std::atomic<int64_t> _size{0};  // of the temporary file
   core::MD5Digest _digest;        // of the same
 

@@ -139,7 +139,7 @@ engine::Routine UMainHelper::UpdatePkgProgress(int64_t byteSize, int32_t index, 
   }
 }
 
-void UMainUpdateHelper::StartLoad(const std::string& filePath, int32_t index) {
+void UMainUpdateHelper::StartLoad(const std::string& filePath, int32_t index, std::shared_ptr<DownloadTurns> turns) {
   _index = index;
   _done = false;
   _nowLoader.reset();
@@ -154,7 +154,7 @@ void UMainUpdateHelper::StartLoad(const std::string& filePath, int32_t index) {
   _nowLoader = GameUpdater::UpdateFile(filePath, [this](int32_t result) {
     _done = true;
     _result = result;
-  });
+  }, std::move(turns));
 }
 
 int64_t UMainUpdateHelper::Update() { return _nowLoader ? _nowLoader->Update() : 0; }

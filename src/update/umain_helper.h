@@ -9,10 +9,9 @@
 
 #include "engine/callback.h"
 #include "engine/routine.h"
+#include "update/sw_download_file.h"
 
 namespace update {
-
-class SWDownloadFile;
 
 // As texts show them, with one decimal: what is there rounded down, what is needed rounded up.
 inline double MegabytesDown(int64_t size) { return std::floor(double(size) / (1 << 20) * 10) / 10; }
@@ -90,7 +89,7 @@ class UMainUpdateHelper {
   UMainUpdateHelper(const UMainUpdateHelper&) = delete;
 
   // The file's place in the caller's list comes along.
-  void StartLoad(const std::string& filePath, int32_t index);
+  void StartLoad(const std::string& filePath, int32_t index, std::shared_ptr<DownloadTurns> turns = {});
   // Once a frame: the bytes so far.
   int64_t Update();
 

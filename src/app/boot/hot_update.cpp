@@ -1,8 +1,8 @@
 #include "app/boot/hot_update.h"
 
 #include <algorithm>
-#include <array>
 #include <cstdlib>
+#include <list>
 
 #include "app/boot/game_loading_helper.h"
 #include "core/files/file_utils.h"
@@ -280,49 +280,43 @@ Routine HotUpdate::UpdateSingleFiles() {
   co_await std::move(fetch);
 }
 
+// More files are under way than may use the network: some wait for the disk, and the next ones for their turn.
 Routine HotUpdate::FetchFiles() {
-  std::array<UMainUpdateHelper, UMainUpdateHelper::umainUpdateThreadNum> slots;
-  size_t busy = std::min(slots.size(), _files.size()), next = busy;
-  std::array<bool, slots.size()> isBusy{};
-  const auto start = [&](UMainUpdateHelper& slot, size_t index) { slot.StartLoad(_files[index].filePath, int32_t(index)); };
-  for (size_t i = 0; i < busy; ++i) {
-    start(slots[i], i);
-    isBusy[i] = true;
-  }
-  int64_t finished = 0;
+  constexpr size_t mostLoads = 16;
+  std::list<UMainUpdateHelper> loads;
   UMainUpdateHelper* failed = nullptr;  // waits for the user's answer, and all others with it
-  while (busy > 0) {
+  int64_t finished = 0;
+  for (size_t next = 0; next < _files.size() || !loads.empty();) {
     if (failed && _retry->IsAccepted()) {
       _notConfirmTime = Now() + double(UMainUpdateHelper::dontConfirmTime);
-      start(*failed, size_t(failed->index()));
+      Start(*failed, size_t(failed->index()));
       failed = nullptr;
     }
     int64_t running = finished;
-    for (size_t i = 0; i < slots.size() && !failed; ++i) {
-      UMainUpdateHelper& slot = slots[i];
-      if (!isBusy[i]) continue;
-      if (!slot.done()) {
-        running += slot.Update();
-        continue;
+    for (auto load = loads.begin(); load != loads.end() && !failed;) {
+      running += load->Update();
+      const update::GameResVerEntry& file = _files[size_t(load->index())];
+      if (!load->done()) {
+        ++load;
+      } else if (load->result() == update::SWDownloadFile::Saved) {
+        if (_isUseBackUp) ApmSystem::SendAP(9993, "加载备CDN域名的游戏文件【成功】" + file.filePath);
+        finished += file.byteSize;
+        load = loads.erase(load);
+      } else if (RetryNow(load->result(), file.filePath)) {
+        Start(*load, size_t(load->index()));
+      } else {
+        failed = &*load;
       }
-      const update::GameResVerEntry& file = _files[size_t(slot.index())];
-      if (slot.result() != update::SWDownloadFile::Saved) {
-        if (RetryNow(slot.result(), file.filePath)) start(slot, size_t(slot.index()));
-        else failed = &slot;
-        continue;
-      }
-      if (_isUseBackUp) ApmSystem::SendAP(9993, "加载备CDN域名的游戏文件【成功】" + file.filePath);
-      finished += file.byteSize;
-      running += file.byteSize;
-      // Once the application itself is being replaced, nothing new begins.
-      isBusy[i] = next < _files.size() && !platform_sdk::DevBaseConfig::GetIsDowningApk();
-      if (isBusy[i]) start(slot, next++);
-      else --busy;
     }
+    // Once the application itself is being replaced, nothing new begins.
+    if (platform_sdk::DevBaseConfig::GetIsDowningApk()) next = _files.size();
+    for (; !failed && next < _files.size() && loads.size() < mostLoads; ++next) Start(loads.emplace_back(), next);
     if (!failed) ShowFiles(running);
     co_await NextFrame{};
   }
 }
+
+void HotUpdate::Start(UMainUpdateHelper& load, size_t file) const { load.StartLoad(_files[file].filePath, int32_t(file), _turns); }
 
 bool HotUpdate::RetryNow(int32_t result, const std::string& filePath) {
   bool hasBackUp = false;

@@ -38,6 +38,7 @@ class HotUpdate {
 
   engine::Routine UpdateSingleFiles();
   engine::Routine FetchFiles();
+  void Start(update::UMainUpdateHelper& load, size_t file) const;
   // Whether to try again at once.
   bool RetryNow(int32_t result, const std::string& filePath);
   void ShowFiles(int64_t bytes);
@@ -53,6 +54,8 @@ class HotUpdate {
 
   std::vector<update::GameResVerEntry> _files;
   int64_t _filesSize = 0;
+  const std::shared_ptr<update::DownloadTurns> _turns =
+      std::make_shared<update::DownloadTurns>(update::UMainUpdateHelper::umainUpdateThreadNum);
   bool _isUseBackUp = false;
   double _notConfirmTime = 0;  // until then a failure asks nobody
   std::unique_ptr<Question> _retry;

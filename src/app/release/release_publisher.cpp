@@ -52,6 +52,7 @@ std::string Read(const fs::path& file) {
 }
 
 void Write(const fs::path& file, std::string_view bytes) {
+  if (engine::ReadFile(file) == bytes) return;
   std::string error;
   std::error_code ignored;
   fs::create_directories(file.parent_path(), ignored);

@@ -485,7 +485,21 @@ size_t HttpRequest::Receive(std::string_view bytes) {
 
 // ---- worker threads
 
-HttpStream::HttpStream(HttpOptions options, std::stop_token stop) : _stop(std::move(stop)) {
+std::shared_ptr<Connections> IdleConnections::Take() {
+  std::lock_guard lock(_lock);
+  if (_idle.empty()) return std::make_shared<Connections>();
+  auto taken = std::move(_idle.back());
+  _idle.pop_back();
+  return taken;
+}
+
+void IdleConnections::Give(std::shared_ptr<Connections> connections) {
+  std::lock_guard lock(_lock);
+  if (_idle.size() < 4) _idle.push_back(std::move(connections));
+}
+
+HttpStream::HttpStream(HttpOptions options, std::stop_token stop, std::shared_ptr<IdleConnections> idle)
+    : _stop(std::move(stop)), _idle(std::move(idle)) {
   _transfer = std::make_unique<HttpTransfer>(std::move(options), [this](std::string_view bytes) -> size_t {
     // One piece at a time: a reader that takes its time slows the sender down and fills no memory.
     _paused = !_pending.empty() && !bytes.empty();
@@ -494,7 +508,10 @@ HttpStream::HttpStream(HttpOptions options, std::stop_token stop) : _stop(std::m
     return bytes.size();
   });
 }
-HttpStream::~HttpStream() = default;
+HttpStream::~HttpStream() {
+  _transfer.reset();
+  if (_connections) _idle->Give(std::move(_connections));
+}
 
 void HttpStream::Wait() {
   _connections->Advance();
@@ -505,7 +522,7 @@ void HttpStream::Wait() {
 }
 
 bool HttpStream::Open() {
-  _transfer->Begin(_connections = std::make_shared<Connections>());
+  _transfer->Begin(_connections = _idle->Take());
   const std::stop_callback wake(_stop, [this] { curl_multi_wakeup(_connections->multi); });
   while (Result() == RequestResult::InProgress && !_transfer->answered) Wait();
   if (_transfer->answered && !_transfer->HasGoodStatus()) _transfer->FailForStatus();

@@ -9,6 +9,8 @@
 
 #include <cstdio>
 #include <filesystem>
+#include <memory>
+#include <mutex>
 #include <stop_token>
 #include <string_view>
 #include <utility>
@@ -105,10 +107,22 @@ class HttpRequest final : public Request {
   std::unique_ptr<HttpTransfer> _transfer;
 };
 
+// What ended streams leave open, for later ones to the same servers. Any thread.
+class IdleConnections {
+ public:
+  std::shared_ptr<Connections> Take();
+  void Give(std::shared_ptr<Connections> connections);
+
+ private:
+  std::mutex _lock;
+  std::vector<std::shared_ptr<Connections>> _idle;
+};
+
 // For worker threads: every call waits. A stop request ends the wait at once, as an error.
 class HttpStream {
  public:
-  explicit HttpStream(HttpOptions options, std::stop_token stop = {});
+  explicit HttpStream(HttpOptions options, std::stop_token stop = {},
+                      std::shared_ptr<IdleConnections> idle = std::make_shared<IdleConnections>());
   ~HttpStream();
 
   // Sends, and waits for the answer's headers. False when there is no answer or its status tells a failure.
@@ -124,6 +138,7 @@ class HttpStream {
   void Wait();
 
   std::stop_token _stop;
+  const std::shared_ptr<IdleConnections> _idle;
   std::string _pending;
   size_t _taken = 0;
   bool _paused = false;

@@ -6,6 +6,8 @@
 //
 // With --frames the game's clock runs as fast as the machine can, and the game ends by itself; without, it runs in real time
 // until it is interrupted. A script error ends it with a message and exit code 1.
+#include <fcntl.h>
+#include <sys/file.h>
 #include <unistd.h>
 
 #include <charconv>
@@ -21,7 +23,6 @@
 #include "app/connect_services.h"
 #include "app/game_packer.h"
 #include "app/release/release_publisher.h"
-#include "core/files/path_utils.h"
 #include "core/script/lua_script_mgr.h"
 #include "engine/host/phone.h"
 #include "engine/player.h"
@@ -91,13 +92,21 @@ class LoadingLine {
   std::string _shown;
 };
 
+// Two players in one folder would undo each other's work. Held until the process ends.
+void Reserve(const fs::path& data) {
+  fs::create_directories(data);
+  const int file = ::open((data / "lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
+  if (file < 0 || ::flock(file, LOCK_EX | LOCK_NB) != 0) throw std::runtime_error("another player uses " + data.string());
+}
+
 int Play(const Arguments& arguments) {
   const fs::path data = arguments.Get("data").value_or("play");
   const std::optional<long> frames = Frames(arguments);
   const std::optional<app::XorCode> key = arguments.Key();
   std::optional<std::string> package = arguments.Get("package");
   if (arguments.plain.size() != (package ? 0 : 1)) throw UsageError("which game?");
-  fs::create_directories(data);
+  if (package && !fs::is_directory(*package)) throw UsageError(*package + " is no folder");
+  Reserve(data);
   std::optional<Published> published;
   if (!package) package = published.emplace(arguments.plain[0], data, key).package;
 
@@ -127,7 +136,7 @@ int Play(const Arguments& arguments) {
   for (long frame = 0; failure.empty() && !interrupted && !player.HasQuit() && (!frames || frame < *frames);) {
     const bool isPlaying = app::ToLuaModule::IsRunning();
     if (isPlaying) engine::Console::SetOutput({});
-    line.Show(isPlaying ? "" : app::LoadingText());
+    line.Show(core::LuaScriptMgr::IsValue() ? "" : app::LoadingText());  // scripts may print from their first moment
     player.clock.runsInsideFrames = !isPlaying || !frames;
     if (isPlaying && frames) {
       player.Frame(1.0f / 60);

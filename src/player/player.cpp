@@ -23,6 +23,7 @@
 #include "app/connect_services.h"
 #include "app/game_packer.h"
 #include "app/release/release_publisher.h"
+#include "core/files/path_utils.h"
 #include "core/script/lua_script_mgr.h"
 #include "engine/host/phone.h"
 #include "engine/player.h"
@@ -121,6 +122,7 @@ int Play(const Arguments& arguments) {
     if (type != engine::LogType::Log) std::cerr << text << std::endl;
     else if (isPlaying) std::cout << text << std::endl;
   });
+  core::PathUtils::SABasePath();  // tells at its first use where it is
   app::ConnectServices();
   app::XorCode::Setting() = key;
   if (const auto file = arguments.Get("code-key")) app::CodeModule::publicKey() = engine::ReadFile(*file).value_or("");

@@ -17,17 +17,17 @@ struct Screenful {
   Player player{{"/nonexistent", "/nonexistent"}};
   Canvas& canvas = GameObject::Create("canvas").AddComponent<Canvas>();
   std::vector<Text*> texts;
+  RectTransform* rows = nullptr;
 
   explicit Screenful(int elements) {
     canvas.Owner().AddComponent<GraphicRaycaster>();
     GameObject::Create("events").AddComponent<EventSystem>();
-    auto& list = GameObject::Create("list", &canvas.GetTransform());
     auto& view = GameObject::Create("view", &canvas.GetTransform()).AddComponent<ScrollRect>();
-    view.Owner().AddComponent<UiImage>();
-    list.GetTransform().SetParent(&view.GetTransform());
+    view.Owner().AddComponent<UiImage>().GetRect()->SetSizeDelta({800, 1600});
+    auto& list = GameObject::Create("list", &view.GetTransform());
     list.AddComponent<VerticalLayoutGroup>().childForceExpandHeight = false;
     list.AddComponent<ContentSizeFitter>().verticalFit = FitMode::PreferredSize;
-    view.content = ComponentCast<RectTransform>(&list.GetTransform());
+    view.content = rows = ComponentCast<RectTransform>(&list.GetTransform());
     for (int i = 0; i < elements / 2; ++i) {
       auto& row = GameObject::Create("row", &list.GetTransform()).AddComponent<UiImage>();
       auto& text = GameObject::Create("text", &row.GetTransform()).AddComponent<Text>();
@@ -62,11 +62,13 @@ static void ScrollList(benchmark::State& state) {
   auto& touches = Part<Input>().touches;
   touches = {{0, middle, TouchPhase::Began}};
   screen.player.Frame(0);
+  const float start = screen.rows->AnchoredPosition().y;
   int i = 0;
   for (auto _ : state) {
     touches = {{0, middle + Vector2{0, float(++i % 200)}, TouchPhase::Moved}};
     screen.player.Frame(0);
   }
+  if (i % 200 > 50 && screen.rows->AnchoredPosition().y == start) state.SkipWithError("the list stands still");
 }
 BENCHMARK(ScrollList);
 

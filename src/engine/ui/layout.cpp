@@ -83,6 +83,11 @@ void MarkLayoutForRebuild(RectTransform* rect) {
   if (root != rect || HasController(*rect, false)) UiUpdates::Instance().AddLayout(*root);
 }
 
+void LayoutGroup::OnEnable() {
+  if (!GetRect()) Owner().AddComponent<RectTransform>();
+  MarkLayoutForRebuild(GetRect());
+}
+
 // Given by the layout itself, it is no news.
 void LayoutGroup::OnRectChanged() {
   if (!UiUpdates::Instance().IsRebuildingLayout()) MarkLayoutForRebuild(GetRect());

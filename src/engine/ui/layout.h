@@ -94,7 +94,7 @@ class LayoutGroup : public UiComponent, public LayoutSource, public LayoutContro
   float MinSize(Axis axis) const override { return _sizes[int(axis)].min; }
   float PreferredSize(Axis axis) const override { return _sizes[int(axis)].preferred; }
 
-  void OnEnable() override { MarkLayoutForRebuild(GetRect()); }
+  void OnEnable() override;
   void OnDisable() override { MarkLayoutForRebuild(GetRect()); }
   void OnRectChanged() override;
   void OnFieldsChanged() override { MarkLayoutForRebuild(GetRect()); }

@@ -12,7 +12,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/animation/clip.h"
+#include "engine/animation/animator.h"
 #include "engine/animation/particle_system.h"
 #include "engine/callback.h"
 #include "engine/collider.h"
@@ -186,7 +186,7 @@ class UGUITools {
   static const std::vector<engine::Ref<engine::Material>>& SetMatArray(
       std::vector<engine::Ref<engine::Material>>& materials, const lua::Table& table);
   // In seconds; 0 for a clip that it doesn't have.
-  static float GetCurAnimationClipLength(engine::Animation* animation, std::string_view clipName);
+  static float GetCurAnimationClipLength(const engine::Animator* animator, std::string_view clipName);
   // x1, y1, x2, y2 ...
   static void SetUILineRendererPoints(engine::LineRenderer& line, const lua::Table& numbers);
 };

@@ -206,9 +206,11 @@ const std::vector<engine::Ref<engine::Material>>& UGUITools::SetMatArray(
   return materials;
 }
 
-float UGUITools::GetCurAnimationClipLength(engine::Animation* animation, std::string_view clipName) {
-  const engine::AnimationState* state = animation ? animation->Find(clipName) : nullptr;
-  return state ? state->Length() : 0;
+float UGUITools::GetCurAnimationClipLength(const engine::Animator* animator, std::string_view clipName) {
+  if (GetActive(animator))
+    for (const engine::AnimatorState& state : animator->states)
+      if (state.clip && state.clip->Name() == clipName) return state.clip->Length();
+  return 0;
 }
 
 void UGUITools::SetUILineRendererPoints(engine::LineRenderer& line, const lua::Table& numbers) {

@@ -66,7 +66,8 @@ TEST_F(Toolbox, KnowsComponentsByName) {
   EXPECT_EQ(UGUITools::FindComponentsInChild("Image", &root).size(), 1u);
   Expect({{"deep:AddComponent('PolygonImage') == T.FindInChild('Image', root, 'first/deep')", "true"},
           {"T.AddComponent(deep, 'Transform') == deep.transform, deep.transform == T.AddMissingComponent(deep, 'RectTransform')",
-           "true true"}});
+           "true true"},
+          {"New('list'):AddComponent('VerticalLayoutGroup').transform.sizeDelta.x", "100"}});
   EXPECT_EQ(UGUITools::FindComponentsInChild("Image", &root).size(), 2u) << "polygon images are images";
   game.Run("T.SetComponentAble(target, 'Image', false)");
   EXPECT_FALSE(UGUITools::GetActive(game.Get<GameObject>("target")->GetComponent<engine::UiImage>()));
@@ -218,6 +219,17 @@ TEST_F(Toolbox, TellsScriptsOfChangedFonts) {
   game.Run("T.SetOpenRebuildFontTexEvent(false)");
   rebuild();
   Expect({{"fonts", "plain;"}});
+}
+
+TEST_F(Toolbox, KnowsHowLongClipsTake) {
+  auto& wave = engine::Assets::Create<engine::AnimationClip>("wave");
+  wave.curves = {{"", "", "position.x", engine::AnimationCurve::Linear(0, 0, 1.5f, 1)}};
+  auto& animator = root.AddComponent<engine::Animator>();
+  animator.states = {{"none", nullptr}, {"greet", &wave}};
+  EXPECT_EQ(UGUITools::GetCurAnimationClipLength(&animator, "wave"), 1.5f);
+  EXPECT_EQ(UGUITools::GetCurAnimationClipLength(&animator, "greet"), 0);
+  root.SetActive(false);
+  EXPECT_EQ(UGUITools::GetCurAnimationClipLength(&animator, "wave"), 0);
 }
 
 TEST_F(Toolbox, ReadsLists) {

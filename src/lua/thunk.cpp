@@ -1,5 +1,10 @@
 #include "lua/thunk.h"
 
+#include <algorithm>
+#include <limits>
+#include <string>
+#include <string_view>
+
 namespace lua {
 
 void PushFailure(lua_State* L, const std::exception& failure) {
@@ -53,9 +58,34 @@ void Member::Push(lua_State* L) const {
   }, 1);
 }
 
+namespace {
+// Counts as the script does: the object before a colon is no argument.
+std::string WhyUnfit(lua_State* L, const Member& first) {
+  lua_Debug call;
+  const bool isMethod = lua_getstack(L, 0, &call) && lua_getinfo(L, "n", &call) &&
+                        std::string_view(call.namewhat).ends_with("method");  // a property's too
+  const int given = lua_gettop(L), self = isMethod ? 1 : 0;
+  int fitting = -1;  // arguments, up to the first wrong one
+  std::string wanted;
+  for (const Member* member = &first; member; member = member->next) {
+    wanted += (wanted.empty() ? "" : " or ") + std::to_string(member->minimum - self);
+    if (member->maximum == std::numeric_limits<int>::max()) wanted += " or more";
+    else if (member->maximum > member->minimum) wanted += " to " + std::to_string(member->maximum - self);
+    if (!member->Takes(given)) continue;
+    int i = 0;
+    while (i < given && member->checks[i] && member->checks[i](L, i + 1, false)) ++i;
+    fitting = std::max(fitting, i);
+  }
+  if (fitting >= given) return {};
+  if (fitting < 0) return " (" + std::to_string(given - self) + " given, " + wanted + " wanted)";
+  if (fitting < self) return " (called on another object)";
+  return " (argument " + std::to_string(fitting + 1 - self) + " is of the wrong type)";
+}
+}  // namespace
+
 void ThrowUnfit(lua_State* L) {
   const Member& member = Called(L);
-  throw Misuse("invalid arguments to method: " + *member.owner + "." + member.name);
+  throw Misuse("invalid arguments to method: " + *member.owner + "." + member.name + WhyUnfit(L, member));
 }
 
 void ThrowMissingObject(lua_State* L, int index) {

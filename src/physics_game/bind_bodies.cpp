@@ -28,35 +28,7 @@ void BindObjectTypes(lua::Registry& r) {
 }
 
 void BindFixtures(lua::Registry& r) {
-  using enum CollisionCategory;
-  r.enumeration<CollisionCategory>(paths::CollisionCategory,
-                                   {{"None", None},
-                                    {"Default", Default},
-                                    {"Role", Role},
-                                    {"Monster", Monster},
-                                    {"Placement", Placement},
-                                    {"Pet", Pet},
-                                    {"Land", Land},
-                                    {"Obstacle", Obstacle},
-                                    {"Wind", Wind},
-                                    {"SelfRole", SelfRole},
-                                    {"Bullet", Bullet},
-                                    {"Chain", Chain},
-                                    {"Custom2", Custom2},
-                                    {"Custom3", Custom3},
-                                    {"Custom4", Custom4},
-                                    {"Custom5", Custom5},
-                                    {"Custom6", Custom6},
-                                    {"All", All},
-                                    {"Solid", Solid},
-                                    {"Unit", Unit},
-                                    {"AllExceptRole", AllExceptRole},
-                                    {"AllExceptPet", AllExceptPet},
-                                    {"AllExceptRoleAndPet", AllExceptRoleAndPet},
-                                    {"ALLExceptSelfRoleAndPet", ALLExceptSelfRoleAndPet},
-                                    {"AllExceptUnit", AllExceptUnit},
-                                    {"AllExceptLand", AllExceptLand},
-                                    {"AllExceptBulletLandWind", AllExceptBulletLandWind}});
+  r.enumeration(paths::CollisionCategory, CollisionCategoryNames);
   r.enumeration<FixtureShapeType>(paths::FixtureShapeType, {{"Polygon", FixtureShapeType::Polygon},
                                                             {"Box", FixtureShapeType::Box},
                                                             {"Circle", FixtureShapeType::Circle},

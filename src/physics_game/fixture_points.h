@@ -3,7 +3,10 @@
 #pragma once
 
 #include <cstdint>
+#include <initializer_list>
 #include <memory>
+#include <string_view>
+#include <utility>
 #include <vector>
 
 #include "physics_game/fixed_point.h"
@@ -45,6 +48,23 @@ enum class CollisionCategory : std::uint16_t {
 };
 
 constexpr std::uint16_t Bits(CollisionCategory category) { return std::uint16_t(category); }
+
+// For scripts and content.
+inline constexpr std::initializer_list<std::pair<const char*, CollisionCategory>> CollisionCategoryNames = {
+    {"None", CollisionCategory::None}, {"Default", CollisionCategory::Default}, {"Role", CollisionCategory::Role},
+    {"Monster", CollisionCategory::Monster}, {"Placement", CollisionCategory::Placement},
+    {"Pet", CollisionCategory::Pet}, {"Land", CollisionCategory::Land}, {"Obstacle", CollisionCategory::Obstacle},
+    {"Wind", CollisionCategory::Wind}, {"SelfRole", CollisionCategory::SelfRole}, {"Bullet", CollisionCategory::Bullet},
+    {"Chain", CollisionCategory::Chain}, {"Custom2", CollisionCategory::Custom2},
+    {"Custom3", CollisionCategory::Custom3}, {"Custom4", CollisionCategory::Custom4},
+    {"Custom5", CollisionCategory::Custom5}, {"Custom6", CollisionCategory::Custom6}, {"All", CollisionCategory::All},
+    {"Solid", CollisionCategory::Solid}, {"Unit", CollisionCategory::Unit},
+    {"AllExceptRole", CollisionCategory::AllExceptRole}, {"AllExceptPet", CollisionCategory::AllExceptPet},
+    {"AllExceptRoleAndPet", CollisionCategory::AllExceptRoleAndPet},
+    {"ALLExceptSelfRoleAndPet", CollisionCategory::ALLExceptSelfRoleAndPet},
+    {"AllExceptUnit", CollisionCategory::AllExceptUnit}, {"AllExceptLand", CollisionCategory::AllExceptLand},
+    {"AllExceptBulletLandWind", CollisionCategory::AllExceptBulletLandWind},
+};
 
 struct FixturePoints {
   FixtureShapeType shapeType = FixtureShapeType::Polygon;
@@ -98,6 +118,23 @@ struct StoredFixture : physics_game::FixturePoints {
     f("creationScale", &StoredFixture::creationScale);
   }
 };
+
+template <>
+inline void Load(physics_game::CollisionCategory& to, const Json& from, RefCodec& refs) {
+  if (from.IsInt() && std::in_range<std::uint16_t>(from.GetInt())) {
+    to = physics_game::CollisionCategory(from.GetInt());
+    return;
+  }
+  std::vector<std::string_view> names;
+  for (const auto& [name, category] : physics_game::CollisionCategoryNames) {
+    if (from.IsString() && from.GetString() == std::string_view(name)) {
+      to = category;
+      return;
+    }
+    names.push_back(name);
+  }
+  refs.Refuse(from, "one of " + Listing(names));
+}
 
 using FixtureEntry = std::shared_ptr<physics_game::FixturePoints>;
 

@@ -177,10 +177,11 @@ TEST_F(Binding, ConvertsArgumentsAndResults) {
 
 TEST_F(Binding, TellsTheScriptWhatIsWrong) {
   const std::pair<const char*, const char*> cases[] = {
-      {"Tools.Twice()", "invalid arguments to method: Tools.Twice"},
+      {"Tools.Twice()", "invalid arguments to method: Tools.Twice (0 given, 1 wanted)"},
       {"Tools.Encrypt('a')", "invalid arguments to method: Tools.Encrypt"},
       {"Tools.Twice(1, 2)", "invalid arguments to method: Tools.Twice"},
-      {"Tools.Twice({})", "invalid arguments to method: Tools.Twice"},
+      {"Tools.Twice({})", "invalid arguments to method: Tools.Twice (argument 1 is of the wrong type)"},
+      {"Game.Shapes.Square.New():Kind(1)", "invalid arguments to method: Game.Shapes.Shape.Kind (1 given, 0 wanted)"},
       {"Tools.Text({})", "invalid arguments to method: Tools.Text"},
       {"Tools.LocateStrictly(1)", "invalid arguments to method: Tools.LocateStrictly"},
       {"Game.Shapes.Shape.Kind(Tools.Wrap(''))", "invalid arguments to method: Game.Shapes.Shape.Kind"},

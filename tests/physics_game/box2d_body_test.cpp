@@ -215,7 +215,7 @@ TEST(Fixtures, ComeFromContentAndAreCopied) {
   Battle game;
   game.Bundle("stone.ab").PrefabText("stone", R"({"Box2DBody": {
     "bodyType": "DynamicBody", "mass": 2.5, "objID": 3,
-    "fixtures": [{"shapeType": "Circle", "circleRadius": 2, "category": 64, "density": 0}]}})");
+    "fixtures": [{"shapeType": "Circle", "circleRadius": 2, "category": "Obstacle", "collidesWith": "AllExceptLand", "density": 0}]}})");
   engine::AssetBundle* bundle = engine::AssetBundle::Open(game.player.options.packagePath / "stone.ab");
   ASSERT_TRUE(bundle);
   const auto* prefab = dynamic_cast<engine::GameObject*>(bundle->Load("stone"));

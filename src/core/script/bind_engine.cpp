@@ -51,11 +51,12 @@ void BindEngine(lua::Registry& r) {
       .prop<&Transform::localScale>("localScale")
       .prop<&Transform::Parent, [](Transform& self, Transform* parent) { self.SetParent(parent); }>("parent");
   r.cls<engine::RectTransform, Transform>(paths::RectTransform);
-  r.cls<engine::Camera, Component>(paths::Camera);
+  r.cls<engine::Camera, Component>(paths::Camera).prop<&engine::Camera::orthographicSize>("orthographicSize");
   r.cls<engine::ParticleSystem, Component>(paths::ParticleSystem);
 
   r.cls<Vector2>(paths::Vector2).ctor<float, float>(0, 0);
   r.cls<Vector3>(paths::Vector3).ctor<float, float, float>(0, 0, 0);
+  r.cls<engine::Vector4>(paths::Vector4).ctor<float, float, float, float>(0, 0, 0, 0);
   r.cls<Color>(paths::Color).ctor<float, float, float, float>(0, 0, 0, 1);
 
   r.cls<engine::Font>(paths::Font);

@@ -113,6 +113,7 @@ inline constexpr const char* ByteArray = "Engine.ByteArray";
 inline constexpr const char* TextEncoding = "Engine.TextEncoding";
 inline constexpr const char* Vector2 = "Engine.Vector2";
 inline constexpr const char* Vector3 = "Engine.Vector3";
+inline constexpr const char* Vector4 = "Engine.Vector4";
 inline constexpr const char* Matrix4x4 = "Engine.Matrix4x4";
 inline constexpr const char* Color = "Engine.Color";
 inline constexpr const char* Texture = "Engine.Texture";

@@ -120,9 +120,9 @@ void RenderContext::RenderPlainly(Camera& camera) {
     Execute(commands);
     CullResults results = Cull(camera);
     DrawRenderers(results);
-    if (held && picture) RunCaptures(camera, goal);
   }
   if (held) EndCamera(camera);
+  if (held && picture) RunCaptures(camera, goal);  // with what listeners have drawn on it
   RenderTarget::ReleaseTemporary(own.Get());
 }
 

@@ -32,9 +32,9 @@ void MapStudio::StartGeneration(GameObject* root, Vector4 border, bool /*is_dyna
            at.LossyScale() == engine::Vector3{1, 1, 1};
   };
   if (root && standsStill(root->GetTransform()))
-    Reset(std::make_shared<LandBake>(*root, LandBake::Settings{ToBorder(border), lenPerUnit(), smothing}));
-  else
-    Reset(std::make_shared<LandBake>());
+    return Reset(std::make_shared<LandBake>(*root, LandBake::Settings{ToBorder(border), lenPerUnit(), smothing}));
+  Reset(std::make_shared<LandBake>());
+  engine::Console::Warning("no land is baked: the scene's root must stand upright at the world's origin in its own size");
 }
 
 void MapStudio::UpdateGeneration() {

@@ -154,8 +154,11 @@ TEST_F(Scenery, ListenersDrawOverTheCameraThatIsDone) {
     commands.DrawGeometry(square, {}, nullptr);
     context.Execute(commands);
   });
+  const Ref<RenderTarget> copy = &Assets::Create<RenderTarget>("copy", 8, 4);
+  camera.captureActions.Add([&](const TargetId& picture, CommandBuffer& commands) { commands.Blit(picture, copy); });
   game.Frames(1);
   EXPECT_EQ(Picture().At(4, 2), Red);
+  EXPECT_EQ(copy->At(4, 2), Red) << "captures show it too";
   EXPECT_EQ(Picture().At(6, 2), Black);
 }
 

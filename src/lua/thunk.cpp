@@ -1,9 +1,10 @@
 #include "lua/thunk.h"
 
 #include <algorithm>
-#include <limits>
+#include <set>
 #include <string>
 #include <string_view>
+#include <utility>
 
 namespace lua {
 
@@ -66,18 +67,24 @@ std::string WhyUnfit(lua_State* L, const Member& first) {
                         std::string_view(call.namewhat).ends_with("method");  // a property's too
   const int given = lua_gettop(L), self = isMethod ? 1 : 0;
   int fitting = -1;  // arguments, up to the first wrong one
-  std::string wanted;
+  std::set<std::pair<int, int>> counts;
   for (const Member* member = &first; member; member = member->next) {
-    wanted += (wanted.empty() ? "" : " or ") + std::to_string(member->minimum - self);
-    if (member->maximum == std::numeric_limits<int>::max()) wanted += " or more";
-    else if (member->maximum > member->minimum) wanted += " to " + std::to_string(member->maximum - self);
+    counts.emplace(member->minimum - self, member->maximum - self);
     if (!member->Takes(given)) continue;
     int i = 0;
     while (i < given && member->checks[i] && member->checks[i](L, i + 1, false)) ++i;
     fitting = std::max(fitting, i);
   }
   if (fitting >= given) return {};
-  if (fitting < 0) return " (" + std::to_string(given - self) + " given, " + wanted + " wanted)";
+  if (fitting < 0) {
+    std::string wanted;
+    for (const auto& [least, most] : counts) {
+      wanted += (wanted.empty() ? "" : " or ") + std::to_string(least);
+      if (most > LUAI_MAXCSTACK) wanted += " or more";
+      else if (most > least) wanted += " to " + std::to_string(most);
+    }
+    return " (" + std::to_string(given - self) + " given, " + wanted + " wanted)";
+  }
   if (fitting < self) return " (called on another object)";
   return " (argument " + std::to_string(fitting + 1 - self) + " is of the wrong type)";
 }

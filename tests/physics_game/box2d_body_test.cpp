@@ -226,7 +226,7 @@ TEST(Fixtures, ComeFromContentAndAreCopied) {
   game.Manager().RegisterBody(&first);
   EXPECT_EQ(first.GetBody()->Mass(), FP(2.5f));
   EXPECT_EQ(first.GetBody()->Fixtures()[0]->Shape()->Radius, FP(2));
-  EXPECT_EQ(first.GetCollisionMask(), 65535);
+  EXPECT_EQ(first.GetCollisionMask(), 65503);
   EXPECT_EQ(second.objID, 3);
 }
 

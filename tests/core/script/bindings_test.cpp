@@ -67,7 +67,7 @@ TEST(ScriptView, OfFilesAndBytes) {
       {"F.CreateDir(d .. '/sub'), F.IsDirExists(d .. '/sub')", "true true"},
       {"#X.GetFiles(d), #X.GetFiles(d, '*.txt'), #X.GetFiles(d, '*.txt', 1), X.cachePath == P.root .. '/FCache'", "2 1 1 true"},
       {"P.GetRealFilePath('x') ~= P.resRoot, P.GetUpdateUrl()", "true http://update"},
-      {"pcall(C.EncryptXor, 'abc')", "false [string \"chunk\"]:1: invalid arguments to method: Plugins.Utils.CompressTool.EncryptXor"},
+      {"pcall(C.EncryptXor, 'abc')", "false [string \"chunk\"]:1: invalid arguments to method: Plugins.Utils.CompressTool.EncryptXor (1 given, 2 wanted)"},
       {"M.Get('abc'), M.Get(C.EncryptXor('abc', 'k')) == M.Get('abc')", "900150983cd24fb0d6963f7d28e17f72 false"},
       {"M.Verify('abc', '900150983CD24FB0D6963F7D28E17F72'), M.Verify('abc', nil), M.Get('a', Engine.TextEncoding.UTF16) == M.Get('a\\0')", "true false true"},
       {"C.ToLuaBuffer(C.Decompress(C.Compress('abcde')), 1, -1), C.Decompress('no archive'), C.ToLuaBuffer('abc')", "bcd nil abc"},

@@ -5,8 +5,8 @@
 
 #include "engine/game_object.h"
 #include "engine/player.h"
-#include "physics_game/box2d_body_obstacle.h"
 #include "physics_game/box2d_manager.h"
+#include "physics_game/kinds/box2d_body_obstacle.h"
 
 namespace {
 

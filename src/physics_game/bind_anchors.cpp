@@ -2,9 +2,9 @@
 #include <type_traits>
 
 #include "core/script/script_paths.h"
+#include "physics_game/anchors/box2d_anchor_rotation.h"
+#include "physics_game/anchors/box2d_anchor_translation.h"
 #include "physics_game/bindings.h"
-#include "physics_game/box2d_anchor_rotation.h"
-#include "physics_game/box2d_anchor_translation.h"
 
 namespace physics_game {
 

@@ -4,8 +4,8 @@
 
 #include "core/script/script_paths.h"
 #include "physics_game/bindings.h"
-#include "physics_game/box2d_body_balloon.h"
-#include "physics_game/box2d_body_bullet.h"
+#include "physics_game/kinds/box2d_body_balloon.h"
+#include "physics_game/kinds/box2d_body_bullet.h"
 #include "physics_game/scene_helpers.h"
 
 namespace physics_game {

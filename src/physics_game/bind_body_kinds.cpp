@@ -4,11 +4,11 @@
 
 #include "core/script/script_paths.h"
 #include "physics_game/bindings.h"
-#include "physics_game/box2d_body_free_fly.h"
-#include "physics_game/box2d_body_snowball.h"
-#include "physics_game/box2d_body_unit.h"
-#include "physics_game/box2d_body_volcano.h"
-#include "physics_game/box2d_body_wind.h"
+#include "physics_game/kinds/box2d_body_free_fly.h"
+#include "physics_game/kinds/box2d_body_snowball.h"
+#include "physics_game/kinds/box2d_body_unit.h"
+#include "physics_game/kinds/box2d_body_volcano.h"
+#include "physics_game/kinds/box2d_body_wind.h"
 
 namespace physics_game {
 

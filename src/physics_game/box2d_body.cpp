@@ -8,8 +8,8 @@
 #include "core/format.h"
 #include "engine/console.h"
 #include "engine/game_object.h"
-#include "physics_game/box2d_body_bullet.h"
 #include "physics_game/box2d_manager.h"
+#include "physics_game/kinds/box2d_body_bullet.h"
 
 namespace physics_game {
 

@@ -9,7 +9,7 @@
 #include "engine/console.h"
 #include "engine/game_object.h"
 #include "lua/value.h"
-#include "physics_game/box2d_body_bullet.h"
+#include "physics_game/kinds/box2d_body_bullet.h"
 
 namespace physics_game {
 

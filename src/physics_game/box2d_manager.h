@@ -13,7 +13,7 @@
 
 #include "engine/parts.h"
 #include "physics/world.h"
-#include "physics_game/box2d_anchor.h"
+#include "physics_game/anchors/box2d_anchor.h"
 #include "physics_game/box2d_body.h"
 #include "physics_game/registry.h"
 

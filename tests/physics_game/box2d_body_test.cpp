@@ -5,7 +5,7 @@
 #include "engine/asset_bundle.h"
 #include "engine/graphics/renderer.h"
 #include "physics_game/battle.h"
-#include "physics_game/box2d_body_balloon.h"
+#include "physics_game/kinds/box2d_body_balloon.h"
 #include "physics_game/scene_helpers.h"
 
 namespace physics_game {

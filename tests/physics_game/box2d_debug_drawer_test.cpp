@@ -5,7 +5,7 @@
 
 #include "engine/graphics/camera.h"
 #include "physics_game/battle.h"
-#include "physics_game/box2d_body_chain.h"
+#include "physics_game/kinds/box2d_body_chain.h"
 
 namespace physics_game {
 namespace {

@@ -1,6 +1,6 @@
 // What scripts and hit points learn of contacts, and which contacts there are.
 #include "physics_game/battle.h"
-#include "physics_game/box2d_body_bullet.h"
+#include "physics_game/kinds/box2d_body_bullet.h"
 
 namespace physics_game {
 namespace {

@@ -8,7 +8,7 @@ if(NOT CLANG)
   message(WARNING "No clang++: the fight on which peers agree goes unchecked by a second compiler.")
   return()
 endif()
-file(GLOB computing CONFIGURE_DEPENDS src/physics/*.cpp src/physics_game/box2d_*.cpp src/physics_game/ray_casts.cpp
+file(GLOB computing CONFIGURE_DEPENDS src/physics/*.cpp src/physics_game/*/box2d_*.cpp src/physics_game/box2d_*.cpp src/physics_game/ray_casts.cpp
      src/terrain/land/*land*.cpp)
 list(FILTER computing EXCLUDE REGEX bake)
 set(unit "")

@@ -1,7 +1,7 @@
 #include "physics_game/ray_casts.h"
 
 #include "physics_game/battle.h"
-#include "physics_game/box2d_body_bullet.h"
+#include "physics_game/kinds/box2d_body_bullet.h"
 
 namespace physics_game {
 namespace {

@@ -5,17 +5,17 @@
 #include <cstring>
 
 #include "physics/scenes.h"
+#include "physics_game/anchors/box2d_anchor_rotation.h"
+#include "physics_game/anchors/box2d_anchor_translation.h"
 #include "physics_game/battle.h"
-#include "physics_game/box2d_anchor_rotation.h"
-#include "physics_game/box2d_anchor_translation.h"
-#include "physics_game/box2d_body_balloon.h"
-#include "physics_game/box2d_body_bullet.h"
-#include "physics_game/box2d_body_chain.h"
-#include "physics_game/box2d_body_free_fly.h"
-#include "physics_game/box2d_body_snowball.h"
-#include "physics_game/box2d_body_unit.h"
-#include "physics_game/box2d_body_volcano.h"
-#include "physics_game/box2d_body_wind.h"
+#include "physics_game/kinds/box2d_body_balloon.h"
+#include "physics_game/kinds/box2d_body_bullet.h"
+#include "physics_game/kinds/box2d_body_chain.h"
+#include "physics_game/kinds/box2d_body_free_fly.h"
+#include "physics_game/kinds/box2d_body_snowball.h"
+#include "physics_game/kinds/box2d_body_unit.h"
+#include "physics_game/kinds/box2d_body_volcano.h"
+#include "physics_game/kinds/box2d_body_wind.h"
 #include "terrain/land/land_files.h"
 
 namespace physics_game {

@@ -7,7 +7,7 @@
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "physics/distance_joint.h"
-#include "physics_game/box2d_body_balloon.h"
+#include "physics_game/kinds/box2d_body_balloon.h"
 #include "physics_game/test_scenes/test_scene.h"
 
 namespace physics_game {

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "physics_game/box2d_body_chain.h"
+#include "physics_game/kinds/box2d_body_chain.h"
 #include "physics_game/test_scenes/test_scene.h"
 
 namespace physics_game {

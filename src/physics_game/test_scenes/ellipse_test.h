@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "physics_game/box2d_body_obstacle.h"
+#include "physics_game/kinds/box2d_body_obstacle.h"
 #include "physics_game/test_scenes/test_scene.h"
 
 namespace physics_game {

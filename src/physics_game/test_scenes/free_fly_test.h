@@ -1,7 +1,7 @@
 // One flying target, from a template or made by code.
 #pragma once
 
-#include "physics_game/box2d_body_free_fly.h"
+#include "physics_game/kinds/box2d_body_free_fly.h"
 #include "physics_game/test_scenes/test_scene.h"
 
 namespace physics_game {

@@ -1,4 +1,4 @@
-#include "physics_game/box2d_anchor_rotation.h"
+#include "physics_game/anchors/box2d_anchor_rotation.h"
 
 #include <utility>
 

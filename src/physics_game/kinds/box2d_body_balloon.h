@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "physics/joint.h"
-#include "physics_game/box2d_body_obstacle.h"
+#include "physics_game/kinds/box2d_body_obstacle.h"
 
 namespace physics_game {
 

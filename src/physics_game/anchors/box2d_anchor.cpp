@@ -1,4 +1,4 @@
-#include "physics_game/box2d_anchor.h"
+#include "physics_game/anchors/box2d_anchor.h"
 
 #include "core/format.h"
 #include "engine/component_type.h"

@@ -1,7 +1,7 @@
-#include "physics_game/box2d_body_obstacle.h"
+#include "physics_game/kinds/box2d_body_obstacle.h"
 
 #include "physics_game/battle.h"
-#include "physics_game/box2d_body_balloon.h"
+#include "physics_game/kinds/box2d_body_balloon.h"
 
 namespace physics_game {
 namespace {

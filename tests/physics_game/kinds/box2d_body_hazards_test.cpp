@@ -2,10 +2,10 @@
 #include "engine/graphics/renderer.h"
 #include "engine/transform.h"
 #include "physics_game/battle.h"
-#include "physics_game/box2d_body_bullet.h"
-#include "physics_game/box2d_body_unit.h"
-#include "physics_game/box2d_body_volcano.h"
-#include "physics_game/box2d_body_wind.h"
+#include "physics_game/kinds/box2d_body_bullet.h"
+#include "physics_game/kinds/box2d_body_unit.h"
+#include "physics_game/kinds/box2d_body_volcano.h"
+#include "physics_game/kinds/box2d_body_wind.h"
 
 namespace physics_game {
 namespace {

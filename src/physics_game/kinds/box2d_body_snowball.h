@@ -6,7 +6,7 @@
 #include <set>
 #include <vector>
 
-#include "physics_game/box2d_body_obstacle.h"
+#include "physics_game/kinds/box2d_body_obstacle.h"
 
 namespace physics_game {
 

@@ -1,4 +1,4 @@
-#include "physics_game/box2d_body_obstacle.h"
+#include "physics_game/kinds/box2d_body_obstacle.h"
 
 #include <algorithm>
 

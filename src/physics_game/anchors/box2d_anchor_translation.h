@@ -2,7 +2,7 @@
 // anchor point only measures distances here.
 #pragma once
 
-#include "physics_game/box2d_anchor.h"
+#include "physics_game/anchors/box2d_anchor.h"
 
 namespace physics_game {
 

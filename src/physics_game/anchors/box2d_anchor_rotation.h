@@ -2,7 +2,7 @@
 // counter-clockwise from the x axis, and never wrapped.
 #pragma once
 
-#include "physics_game/box2d_anchor.h"
+#include "physics_game/anchors/box2d_anchor.h"
 
 namespace physics_game {
 

@@ -1,4 +1,4 @@
-#include "physics_game/box2d_body_free_fly.h"
+#include "physics_game/kinds/box2d_body_free_fly.h"
 
 #include <cmath>
 #include <utility>

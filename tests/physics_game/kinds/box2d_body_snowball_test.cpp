@@ -1,8 +1,8 @@
-#include "physics_game/box2d_body_snowball.h"
+#include "physics_game/kinds/box2d_body_snowball.h"
 
 #include "engine/transform.h"
 #include "physics_game/battle.h"
-#include "physics_game/box2d_body_bullet.h"
+#include "physics_game/kinds/box2d_body_bullet.h"
 
 namespace physics_game {
 namespace {

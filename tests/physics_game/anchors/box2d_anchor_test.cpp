@@ -1,6 +1,6 @@
+#include "physics_game/anchors/box2d_anchor_rotation.h"
+#include "physics_game/anchors/box2d_anchor_translation.h"
 #include "physics_game/battle.h"
-#include "physics_game/box2d_anchor_rotation.h"
-#include "physics_game/box2d_anchor_translation.h"
 
 namespace physics_game {
 namespace {

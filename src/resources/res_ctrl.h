@@ -28,7 +28,7 @@ class ResCtrl {
 
   // What interrupted downloads have left. Only while none is running.
   static void ClearTMPDownloadFile();
-  // From the URL list, once at the start.
+  // From the URL list: at the start, and whenever another content server is taken.
   static void UpdateUrlPrefix();
 
   static std::string GetResUrl(const std::string& path);

@@ -40,7 +40,7 @@ class ResManagerConfig {
   }
   static std::string GetResURI(std::string_view path) { return core::PathUtils::GetAutoResURI(GetFilePath(path)); }
 
-  // The content server's address, set once at the start.
+  // The address of the content server in use.
   static void SetUrlPrefix(std::string prefix) { engine::Part<ResManagerConfig>()._urlPrefix = std::move(prefix); }
   static std::string GetResUrl(std::string_view path) { return engine::Part<ResManagerConfig>()._urlPrefix + std::string(GetFilePath(path)); }
 

@@ -10,7 +10,7 @@ namespace terrain {
 
 void RegisterComponents() {
   engine::ComponentType::Register<GridCam>("GridCam");
-  engine::ComponentType::Register<MultiLevelBG>("MultiLevelBG");
+  engine::ComponentType::Register<MultiLevelBG>("GameEngine.MapNS.MultiLevelBG");
   engine::ComponentType::Register<Scene2DNavMeshHelper>("Scene2DNavMeshHelper");
   engine::ComponentType::Register<WarFog>("WarFog");
   engine::Assets::Register<GridMapDataAsset>();

@@ -1,5 +1,6 @@
 #include "ui/bindings.h"
 
+#include "core/script/script_paths.h"
 #include "engine/component_type.h"
 #include "ui/canvas_depth.h"
 #include "ui/capture/ui_capture.h"
@@ -37,7 +38,7 @@ using engine::ComponentType;
 
 void RegisterComponents() {
   ComponentType::Register<ButtonRaycastThrough>("ButtonRaycastThrough");
-  ComponentType::Register<CanvasDepth>("CanvasDepth");
+  ComponentType::Register<CanvasDepth>(core::paths::CanvasDepth);
   ComponentType::Register<ChasePosition>("GameEngine.Utils.ChasePosition");
   ComponentType::Register<CustomMeshImage>("CustomMeshImage");
   ComponentType::Register<CustomMeshRawImage>("CustomMeshRawImage");
@@ -53,27 +54,27 @@ void RegisterComponents() {
   ComponentType::Register<HoleMask>("Halvent.HalventEngine.UI.HoleMask");
   ComponentType::Register<HrefText>("HrefText");
   ComponentType::Register<ImageWrapper>("Game.UI.ImageWrapper");
-  ComponentType::Register<ObjectRecorder>("ObjectRecorder");
+  ComponentType::Register<ObjectRecorder>(core::paths::ObjectRecorder);
   ComponentType::Register<ParticleWrapper>("Game.UI.ParticleWrapper");
   ComponentType::Register<PolygonClick>("PolygonClick");
   ComponentType::Register<PolygonImage>("PolygonImage");
   ComponentType::Register<SpriteStateSwitcher>("GameScript.SpriteStateSwitcher");
   ComponentType::Register<TextEllipsis>("TextEllipsis");
-  ComponentType::Register<TextGradient>("TextGradient");
-  ComponentType::Register<UGUIClickHandler>("UGUIClickHandler");
-  ComponentType::Register<UGUIGuideClickHandler>("UGUIGuideClickHandler");
-  ComponentType::Register<UGUIGuidePressHandler>("UGUIGuidePressHandler");
-  ComponentType::Register<UGUIPointerUpDownHandler>("UGUIPointerUpDownHandler");
-  ComponentType::Register<UIAnimationHelper>("UIAnimationHelper");
-  ComponentType::Register<UIBoxSlider>("UIBoxSlider");
+  ComponentType::Register<TextGradient>(core::paths::TextGradient);
+  ComponentType::Register<UGUIClickHandler>(core::paths::UGUIClickHandler);
+  ComponentType::Register<UGUIGuideClickHandler>(core::paths::UGUIGuideClickHandler);
+  ComponentType::Register<UGUIGuidePressHandler>(core::paths::UGUIGuidePressHandler);
+  ComponentType::Register<UGUIPointerUpDownHandler>(core::paths::UGUIPointerUpDownHandler);
+  ComponentType::Register<UIAnimationHelper>(core::paths::UIAnimationHelper);
+  ComponentType::Register<UIBoxSlider>(core::paths::UIBoxSlider);
   ComponentType::Register<UICapture>("UICapture");
-  ComponentType::Register<UIColorHSBoxSlider>("UIColorHSBoxSlider");
-  ComponentType::Register<UIColorPicker>("UIColorPicker");
+  ComponentType::Register<UIColorHSBoxSlider>(core::paths::UIColorHSBoxSlider);
+  ComponentType::Register<UIColorPicker>(core::paths::UIColorPicker);
   ComponentType::Register<UIEffectButton>("UIEffectButton");
   ComponentType::Register<UIEffectElement>("UIEffectElement");
   ComponentType::Register<UIFollowCurve>("GameEngine.GameUse.UIFollowCurve");
   ComponentType::Register<UILabelMultiLanguage>("UILabelMultiLanguage");
-  ComponentType::Register<UIMask>("UIMask");
+  ComponentType::Register<UIMask>(core::paths::UIMask);
   ComponentType::Register<UIMGActiveAnimation>("UIMG.UIMGActiveAnimation");
   ComponentType::Register<UIMGCircleLine>("UIMG.UIMGCircleLine");
   ComponentType::Register<UIMGComBase>("UIMG.UIMGComBase");
@@ -85,9 +86,9 @@ void RegisterComponents() {
   ComponentType::Register<UIMGStraightLine>("UIMG.UIMGStraightLine");
   ComponentType::Register<UIMGSystem>("UIMG.UIMGSystem");
   ComponentType::Register<UIMGTLConfigPlayer>("UIMG.UIMGTLConfigPlayer");
-  ComponentType::Register<UITriangleSlider>("UITriangleSlider");
+  ComponentType::Register<UITriangleSlider>(core::paths::UITriangleSlider);
   ComponentType::Register<UText>("UText");
-  ComponentType::Register<WXTouchEventHandler>("WXTouchEventHandler");
+  ComponentType::Register<WXTouchEventHandler>(core::paths::WXTouchEventHandler);
 
   engine::Assets::Register<UIMGConfigChgSprite>();
   engine::Assets::Register<UIMGConfigColorChg>();

@@ -192,6 +192,7 @@ void UrlList::FindServer() {
       longest = server.size();
       _curCdnUseIdx = int32_t(i);
     }
+  if (onServerChanged) onServerChanged();
 }
 
 void UrlList::ProcUseBackup() {

@@ -12,6 +12,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/callback.h"
 #include "engine/routine.h"
 #include "net/net_helper.h"
 
@@ -42,6 +43,7 @@ class UrlList {
   std::string gameReleaseVersion;    // tells one application package from the next
   std::string useBackup;             // servers, with bars between them: "a.com|b.com"
   int32_t switchCdnType = 0;         // 0 the next one, 1 any, 2 the fastest
+  engine::Callback<void()> onServerChanged;
 
   UrlList() = default;
   ~UrlList() { EndBGTask(); }

@@ -69,7 +69,7 @@ std::optional<std::string> ScreenCaptureHelper::Save(const RenderTarget& texture
     return std::nullopt;
   }
   const std::string path = core::PathUtils::PDBasePath() + DirectoryName + "/" + file;
-  core::FileUtils::CreateBinFile(path, EncodePng(texture.ToImage()));
+  if (!core::FileUtils::CreateBinFile(path, EncodePng(texture.ToImage()))) return std::nullopt;
   id2Path[++pathIndex] = path;
   return path;
 }

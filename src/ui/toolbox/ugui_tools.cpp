@@ -14,8 +14,6 @@ using engine::GameObject;
 using engine::Transform;
 
 namespace {
-constexpr std::string_view EnginePrefix = "Engine.";
-
 GameObject* OwnerOf(const Transform* transform) { return transform ? &transform->Owner() : nullptr; }
 
 Component* NamedComponent(const GameObject* go, std::string_view typeName) {
@@ -110,10 +108,7 @@ std::string UGUITools::GetChildPath(const Transform* child, const Transform* par
 }
 
 const engine::ComponentType* UGUITools::GetTypeFromAssembly(std::string_view typeName) {
-  const engine::ComponentType* type = engine::ComponentType::Find(typeName);
-  if (!type && typeName.starts_with(EnginePrefix))
-    type = engine::ComponentType::Find(typeName.substr(EnginePrefix.size()));
-  return type;
+  return engine::ComponentType::Find(typeName);
 }
 
 Component* UGUITools::AddComponent(GameObject* go, std::string_view typeName) {

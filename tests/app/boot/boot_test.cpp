@@ -5,6 +5,8 @@
 #include "app/boot/published_game.h"
 #include "core/files/path_utils.h"
 #include "engine/file_io.h"
+#include "resources/res_manager_config.h"
+#include "update/driver_config.h"
 #include "update/game_extensions.h"
 
 using Start = PublishedGame::Start;
@@ -57,7 +59,9 @@ TEST(Boot, FetchesWhatTheDeviceLacksAndNothingElse) {
   game.Write("game/launcher.lua", Script("new"));
   game.Publish();
   game.Install();
+  game.Write("../store/res/broken/off.ab.dlt3", "x");
   play("new");
+  EXPECT_FALSE(std::filesystem::exists(game.store / "res/broken/off.ab.dlt3"));
   EXPECT_EQ(Besides(game.Requested(), Lists).size(), 2u);
   play("new");
   EXPECT_EQ(game.Requested(), Lists);
@@ -107,6 +111,9 @@ TEST(Boot, GoesToAnotherServerWhenTheFirstIsDown) {
   game.server.Close(0);
   Start run(game);
   EXPECT_TRUE(run.Says("hello"));
+  update::UrlList& urls = *update::DriverConfig::Instance().urlList;
+  EXPECT_EQ(urls.SwitchCdnState(), 1);
+  EXPECT_EQ(resources::ResManagerConfig::GetResUrl("a.ab"), urls.updateUrl + "/a.ab");
 }
 
 // Networks that ask for a login answer everything with a page of theirs.

@@ -70,6 +70,12 @@ TEST(ScreenCaptureHelper, SavesPicturesUntilTheyAreCleared) {
   EXPECT_EQ(count(), 0);
   ScreenCaptureHelper::ScreenCapture(game.Log("e"), 40, 30, true, "x");
   EXPECT_EQ(game.Told(2), "e:3:x.png ");
+
+  const auto folder = std::filesystem::path(file).parent_path();
+  std::filesystem::remove_all(folder);
+  ASSERT_TRUE(ReplaceFile(folder, "no folder"));
+  ScreenCaptureHelper::ScreenCapture(game.Log("f"), 40, 30, true, "y");
+  EXPECT_EQ(game.Told(2), "f:3 ");
 }
 
 TEST(ScreenCaptureHelper, StretchesAPart) {

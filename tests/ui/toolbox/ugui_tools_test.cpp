@@ -60,6 +60,7 @@ TEST_F(Toolbox, KnowsComponentsByName) {
       {{"T.GetTypeFromAssembly('Engine.Image').Name", "Image"},
        {"T.GetTypeFromAssembly('Picture')", "nil"},
        {"T.AddComponent(target, 'Picture')", "nil"},
+       {"T.GetTypeFromAssembly('GameEngine.Utils.UIMask') == T.GetTypeFromAssembly('UIMask')", "true"},
        {"T.AddMissingComponent(target, 'Engine.Image') == T.AddMissingComponent(target, 'Image')", "true"},
        {"T.FindInChild('Image', root, 'first/deep/target') == T.GetComponent('Engine.Image', 'target', root)", "true"},
        {"T.IsNil(nil), T.IsNil(5), T.IsNil({}), T.IsNil(root)", "true false false false"}});

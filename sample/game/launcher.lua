@@ -31,6 +31,7 @@ local function onFinished(snail)
 end
 
 function launcher.start()
+  Halvent.HalventEngine.UI.GameLoadingView.Instance:SetActive(false, true)
   Events.AddEventLuaListener("SnailFinished", onFinished)
   Resources.instance:Load("snail", nil, function(prefab)
     Resources.instance:Load("snails", nil, function(asset)

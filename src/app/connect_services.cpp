@@ -4,6 +4,7 @@
 #include "app/lua_file_manager.h"
 #include "core/files/path_utils.h"
 #include "core/script/lua_script_mgr.h"
+#include "engine/graphics/material.h"
 #include "net/apm_system.h"
 #include "net/bindings.h"
 #include "net/http_request.h"
@@ -23,8 +24,20 @@
 
 namespace app {
 
+namespace {
+
+// What the backdrops of panels are drawn with; a game may bring others of these names.
+struct BackdropShaders {
+  engine::Ref<engine::Shader> plain = &engine::Assets::Create<engine::Shader>("K5/URP/M2RUI/M2R_UIDefault");
+  engine::Ref<engine::Shader> blur =
+      &engine::Assets::Create<engine::Shader>("Custom/ImageEffect/GaussianBlur", std::vector<std::string>{"blur"});
+};
+
+}  // namespace
+
 void ConnectServices() {
   RegisterComponents();
+  engine::Part<BackdropShaders>();
   core::LuaScriptMgr::bindTypes() = [](lua::Registry& registry) {
     core::BindCore(registry);
     platform_sdk::BindPlatformSdk(registry);

@@ -7,6 +7,7 @@
 
 #include "app/bindings.h"
 #include "app/game_packer.h"
+#include "app/release/release_publisher.h"
 #include "core/files/nrbf.h"
 #include "engine/bundle_writer.h"
 #include "engine/file_io.h"
@@ -76,13 +77,13 @@ class Content {
       bundle.Texture(name, std::move(*image)).Sprite(name, name, whole);
       const auto isSprite = [](const engine::Object* o) { return dynamic_cast<const engine::Sprite*>(o) != nullptr; };
       dynamic_cast<engine::Sprite&>(*bundle.Find(name, isSprite)).border = border;
-    } else if (extension == ".prefab") {
+    } else if (extension == ".prefab" || extension == ".asset") {
       try {
-        _prefabs.push_back({file, path, std::make_unique<PrefabText>(name, *bytes)});
+        _prefabs.push_back({file, path, std::make_unique<PrefabText>(name, *bytes, extension == ".prefab")});
       } catch (const std::invalid_argument& mistake) {
         FailInside(file, mistake);
       }
-      Bundle(path).Add(name, _prefabs.back().text->prefab->Root());
+      Bundle(path).Add(name, _prefabs.back().text->asset->Served());
     } else if (extension == ".ttf" || extension == ".otf") {
       Bundle(path).Font(name, std::move(*bytes));
     } else {
@@ -100,6 +101,8 @@ class Content {
           const auto found = Holding(asset);
           if (found == _bundles.end()) return nullptr;
           const std::string needed = found->first + ".ab";
+          if (&found->second != &bundle && IsBootContent(path))
+            Fail(file, "the boot shows it alone, so " + std::string(asset) + " must be a part of it, such as " + StemOf(file) + ".NAME.png");
           if (&found->second != &bundle && std::ranges::find(needs, needed) == needs.end()) {
             needs.push_back(needed);
             bundle.DependsOn(found->second);

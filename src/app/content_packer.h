@@ -3,6 +3,7 @@
 //
 //   *.png, *.jpg   a texture, and a sprite of the whole of it
 //   *.prefab       a prefab as written by hand, see engine/prefab_text.h
+//   *.asset        an animation, a step of motion graphics or another asset made of fields, written likewise
 //   *.ttf, *.otf   a font
 //   others         their bytes
 //

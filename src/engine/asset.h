@@ -111,6 +111,12 @@ class Assets {
     Kinds()[T::KindName] = [] { return std::unique_ptr<Asset>(std::make_unique<T>()); };
   }
 
+  // An empty one; null for an unknown kind.
+  static std::unique_ptr<Asset> Make(std::string_view kind) {
+    const auto maker = Kinds().find(kind);
+    return maker == Kinds().end() ? nullptr : maker->second();
+  }
+
   // Gives the engine's own components the names that content calls them by.
   static void RegisterComponents();
 

@@ -192,10 +192,8 @@ bool AssetBundle::ReadList() {
 Object* AssetBundle::Begin(size_t index, std::vector<Loading>& loading) {
   Entry& entry = _entries[index];
   if (Object* served = entry.served.Target()) return served;
-  const auto make = Assets::Kinds().find(entry.kind);
-  if (entry.damaged || make == Assets::Kinds().end()) return nullptr;
-
-  std::unique_ptr<Asset> asset = make->second();
+  std::unique_ptr<Asset> asset = entry.damaged ? nullptr : Assets::Make(entry.kind);
+  if (!asset) return nullptr;
   JsonDocument fields;
   const auto text = _file.Read(entry.fields.offset, entry.fields.size), data = _file.Read(entry.data.offset, entry.data.size);
   if (text) fields.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseNanAndInfFlag>(text->bytes.data(), text->bytes.size());

@@ -117,7 +117,7 @@ BundleWriter& BundleWriter::PrefabText(std::string name, const std::string& text
     for (auto other = _dependencies.begin(); !found && other != _dependencies.end(); ++other) found = (*other)->Find(path, fits);
     return found;
   });
-  return Own(std::move(name), std::move(prefab.prefab));
+  return Own(std::move(name), std::move(prefab.asset));
 }
 
 BundleWriter& BundleWriter::List(std::string name, const std::vector<std::string>& assets) {

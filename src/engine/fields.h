@@ -155,15 +155,16 @@ void LoadStruct(T& to, const Json& from, RefCodec& refs) {
       return;
     }
   }
-  if constexpr (std::is_same_v<T, Color>) {
-    if (const auto color = from.IsString() ? Color::FromText(from.GetString()) : std::nullopt) {
+  constexpr bool IsColor = requires { T::FromText(std::string_view()); };
+  if constexpr (IsColor) {
+    if (const auto color = from.IsString() ? T::FromText(from.GetString()) : std::nullopt) {
       to = *color;
       return;
     }
   }
   const auto names = NamesOf<T>();
   if (!from.IsArray() || from.Size() > names.size())
-    return refs.Refuse(from, "a list of " + Listing(names) + (std::is_same_v<T, Color> ? " or a text like \"#ff8000\"" : ""));
+    return refs.Refuse(from, "a list of " + Listing(names) + (IsColor ? " or a text like \"#ff8000\"" : ""));
   rapidjson::SizeType next = 0;
   auto visit = [&](const char*, auto member) {
     if (next < from.Size()) Load(to.*member, from[next++], refs);

@@ -78,7 +78,7 @@ class PrefabText::References final : public RefCodec {
 
  private:
   GameObject* FindObject(const Json& value, std::string_view path) const {
-    Transform* place = &_component->GetTransform();
+    Transform* place = _component ? &_component->GetTransform() : nullptr;
     while (place && !path.empty()) {
       const std::string_view part = path.substr(0, path.find('/'));
       path.remove_prefix(std::min(part.size() + 1, path.size()));
@@ -94,13 +94,29 @@ class PrefabText::References final : public RefCodec {
   const Component* _component = nullptr;
 };
 
-PrefabText::PrefabText(std::string name, const std::string& text) {
+PrefabText::PrefabText(std::string name, const std::string& text, bool isPrefab) {
   _document.Parse<Syntax | rapidjson::kParseNanAndInfFlag>(text.c_str(), text.size());
   if (_document.HasParseError())
     FailAt(LineOf(text, _document.GetErrorOffset()), rapidjson::GetParseError_En(_document.GetParseError()));
   ReadLines(text);
-  prefab->SetName(std::move(name));
-  ReadObject(_document, prefab->Root(), 1);
+  if (isPrefab) {
+    auto prefab = std::make_unique<Prefab>();
+    GameObject& root = prefab->Root();
+    asset = std::move(prefab);
+    asset->SetName(std::move(name));
+    ReadObject(_document, root, 1);
+  } else {
+    ReadAsset();
+    asset->SetName(std::move(name));
+  }
+}
+
+void PrefabText::ReadAsset() {
+  if (!_document.IsObject() || _document.MemberCount() != 1) Fail(_document, "a kind is wanted, such as {\"animation\": {}}");
+  const auto& [kind, fields] = *_document.MemberBegin();
+  if (!fields.IsObject()) Fail(fields, "the fields of " + std::string(TextOf(kind)) + " are wanted, such as {}");
+  asset = Assets::Make(TextOf(kind));
+  if (!asset || !asset->Read(fields, {})) Fail(fields, "there is no kind " + Quoted(TextOf(kind)) + " that can be written");
 }
 
 // The document doesn't know its lines: a second pass over the text tells them.
@@ -175,6 +191,7 @@ void PrefabText::Link(const FindAsset& find) {
     references.SetPlace(*component);
     component->Type().load(*component, *fields, references);
   }
+  if (asset->Kind() != Prefab::KindName) asset->Link(_document.MemberBegin()->value, references);
 }
 
 }  // namespace engine

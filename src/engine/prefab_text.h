@@ -13,6 +13,10 @@
 // path of an asset, or leads to an object of the prefab when it begins with a dot: ".", "./title", "../close". Any component
 // may say "enabled": false; several of one kind on an object are a list. Below a RectTransform all objects have one.
 //
+// Assets that are nothing but fields are written alike, by their kind:
+//
+//   {"animation": {"wrapMode": "Loop", "curves": [{"property": "localEulerAngles.z", "curve": [[[0, 0], [2, 360]]]}]}}
+//
 // It is read in two steps, as prefabs may name each other in a circle. Mistakes throw std::invalid_argument, with the line
 // in front: "12: the field is \"color\", not \"colour\"".
 #pragma once
@@ -36,14 +40,14 @@ class PrefabText {
   // The asset of that path that fits, or the component of a prefab; null when there is none.
   using FindAsset = std::function<Object*(std::string_view path, RefCodec::Fits fits)>;
 
-  // Makes the objects and components.
-  PrefabText(std::string name, const std::string& text);
+  // Makes the objects and components, or the empty asset.
+  PrefabText(std::string name, const std::string& text, bool isPrefab = true);
   PrefabText(const PrefabText&) = delete;
   // Sets the fields.
   void Link(const FindAsset& find);
 
-  // The finished prefab, or the one to be linked.
-  std::unique_ptr<Prefab> prefab = std::make_unique<Prefab>();
+  // Finished, or to be linked.
+  std::unique_ptr<Asset> asset;
 
  private:
   class References;
@@ -54,6 +58,7 @@ class PrefabText {
 
   void ReadLines(const std::string& text);
   [[noreturn]] void Fail(const Json& value, const std::string& why) const;
+  void ReadAsset();
   void ReadObject(const Json& json, GameObject& object, int depth);
   void ReadComponent(const Json& json, std::string_view type, GameObject& object);
 

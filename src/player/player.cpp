@@ -79,6 +79,24 @@ class Published {
   std::optional<SiteServer> _server;
 };
 
+// What the system tells of its start is no news to whoever has started this, unless something is wrong. Of the stack, the
+// lines of scripts are shown; the log file has all.
+void Tell(engine::LogType type, std::string_view text) {
+  const bool isPlaying = engine::Console::IsMainThread() && engine::Player::Exists() && app::ToLuaModule::IsRunning();
+  if (type == engine::LogType::Log) {
+    if (isPlaying) std::cout << text << std::endl;
+    return;
+  }
+  std::string shown;
+  for (size_t end; !text.empty(); text.remove_prefix(end)) {
+    end = std::min(text.find('\n'), text.size() - 1) + 1;
+    const std::string_view line = text.substr(0, end);
+    if (!line.starts_with("  at ") || line.find("+0x") == line.npos) shown += line;
+  }
+  while (shown.ends_with('\n')) shown.pop_back();
+  std::cerr << shown << std::endl;
+}
+
 // What the loading screen tells, in the terminal's last line.
 class LoadingLine {
  public:
@@ -108,21 +126,15 @@ int Play(const Arguments& arguments) {
   if (arguments.plain.size() != (package ? 0 : 1)) throw UsageError("which game?");
   if (package && !fs::is_directory(*package)) throw UsageError(*package + " is no folder");
   Reserve(data);
+  engine::Console::SetOutput(&Tell);
   std::optional<Published> published;
   if (!package) package = published.emplace(arguments.plain[0], data, key).package;
 
   engine::Player player({data / "persistent", *package});
   engine::Phone::Connect();
-  // What the system tells of its start is no news to whoever has started this, unless something is wrong. Where the package
-  // lies is told as a warning.
   engine::Console::SetOutput([](engine::LogType, std::string_view) {});
-  core::PathUtils::SABasePath();
-  engine::Console::SetOutput([](engine::LogType type, std::string_view text) {
-    const bool isPlaying = engine::Console::IsMainThread() && app::ToLuaModule::IsRunning();
-    if (type != engine::LogType::Log) std::cerr << text << std::endl;
-    else if (isPlaying) std::cout << text << std::endl;
-  });
-  core::PathUtils::SABasePath();  // tells at its first use where it is
+  core::PathUtils::SABasePath();  // warns of where the package lies
+  engine::Console::SetOutput(&Tell);
   app::ConnectServices();
   app::XorCode::Setting() = key;
   if (const auto file = arguments.Get("code-key")) app::CodeModule::publicKey() = engine::ReadFile(*file).value_or("");
@@ -137,7 +149,6 @@ int Play(const Arguments& arguments) {
   auto last = std::chrono::steady_clock::now();
   for (long frame = 0; failure.empty() && !interrupted && !player.HasQuit() && (!frames || frame < *frames);) {
     const bool isPlaying = app::ToLuaModule::IsRunning();
-    if (isPlaying) engine::Console::SetOutput({});
     line.Show(core::LuaScriptMgr::IsValue() ? "" : app::LoadingText());  // scripts may print from their first moment
     player.clock.runsInsideFrames = !isPlaying || !frames;
     if (isPlaying && frames) {

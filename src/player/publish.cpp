@@ -9,6 +9,7 @@
 
 #include "app/game_packer.h"
 #include "app/release/release_publisher.h"
+#include "engine/console.h"
 #include "engine/player.h"
 #include "player/arguments.h"
 
@@ -48,6 +49,9 @@ void Publish(const Arguments& arguments) {
 
 int main(int count, char** words) {
   try {
+    engine::Console::SetOutput([](engine::LogType type, std::string_view text) {
+      if (type != engine::LogType::Log) std::cerr << text << "\n";
+    });
     engine::Player player({.persistentPath = fs::temp_directory_path() / "publish"});
     Publish(Arguments(count, words, {"url", "version", "target", "backup", "archive", "kernel", "key", "package"}));
     return 0;

@@ -1,6 +1,8 @@
+#include "core/script/script_event.h"
 #include "core/script/script_paths.h"
 #include "ui/bindings.h"
 #include "ui/object_recorder.h"
+#include "ui/text/href_text.h"
 #include "ui/text/text_gradient.h"
 #include "ui/text/text_tool.h"
 
@@ -23,6 +25,10 @@ void BindViews(lua::Registry& registry) {
       .prop<&ObjectRecorder::searchQuery>("searchQuery")
       .prop<&ObjectRecorder::onlyShowNull>("onlyShowNull");
 
+  using core::EventOf;
+  registry.cls<HrefText, engine::Text>(core::paths::HrefText)
+      .prop<&EventOf<&HrefText::onHrefClick>::Get>("onHrefClick")
+      .prop<&EventOf<&HrefText::onNotHrefClick>::Get>("onNotHrefClick");
   registry.cls<TextGradient, engine::Component>(core::paths::TextGradient)
       .prop<&TextGradient::topColor, &TextGradient::SetTopColor>("topColor")
       .prop<&TextGradient::bottomColor, &TextGradient::SetBottomColor>("bottomColor");

@@ -1,12 +1,14 @@
 #include "app/content_packer.h"
 
 #include "app/game_packer.h"
+#include "engine/animation/clip.h"
 #include "engine/ui/font.h"
 #include "engine/ui/raw_image.h"
 #include "engine/ui/ui_image.h"
 #include "resources/managed_game.h"
 #include "resources/res_tables.h"
 #include "resources/sprite_manager_ii.h"
+#include "ui/text/text_gradient.h"
 
 namespace {
 
@@ -86,6 +88,19 @@ TEST_F(GameContent, PartsLieBesideTheWholeAndAreStretchedWhereTheyAreAlike) {
   EXPECT_EQ(image->GetSprite()->border, (engine::Vector4{1, 0, 2, 0}));
 }
 
+TEST_F(GameContent, AnimationsAreWrittenByHandToo) {
+  Write("turn.asset", R"({"animation": {"curves": [{"property": "localEulerAngles.z", "curve": {"keys": [[0, 0], [2, 90]]}}]}})");
+  Write("door.prefab", R"({"TextGradient": {"topColor": "#ff8000"}, "Animation": {"clip": "turn"}})");
+  Pack();
+  resources::ResManager::Instance().resDepender().SetDependInfo(resources::LoadResTable(resources::DependencyTable));
+  engine::GameObject& door = engine::GameObject::Instantiate(dynamic_cast<engine::GameObject&>(*Load("door")));
+  EXPECT_EQ(door.GetComponent<ui::TextGradient>()->topColor(), (engine::Color32{255, 128, 0}));
+  const auto& clip = door.GetComponent<engine::Animation>()->clip;
+  ASSERT_TRUE(clip);
+  clip->Sample(door, 2);
+  EXPECT_NEAR(door.GetTransform().LocalEulerAngles().z, 90, 0.01);
+}
+
 TEST_F(GameContent, MistakesNameFileAndPlace) {
   struct { const char* file; const char* bytes; const char* error; } const cases[] = {
       {"ui/a.png", "no picture", "assets/ui/a.png: no picture, or a damaged one"},
@@ -93,6 +108,10 @@ TEST_F(GameContent, MistakesNameFileAndPlace) {
       {"v1.0/b", "", "assets/v1.0/b: dots may stand only before the name of a part and before the extension"},
       {"ui/c.prefab", "{\n\"Image\":", "assets/ui/c.prefab:2: Invalid value."},
       {"ui/c.prefab", "{\n\n\"RawImage\": {\"texture\": \"ui/d\"}}", "assets/ui/c.prefab:3: there is no \"ui/d\""},
+      {"ui/d.asset", "{\n\"wind\": {}}", "assets/ui/d.asset:2: there is no kind \"wind\" that can be written"},
+      {"ui/d.asset", "{\"animation\": {\n\"speed\": 1}}", "assets/ui/d.asset:2: there is no field \"speed\", but curves, wrapMode"},
+      {"Vesk/Driver/e.prefab", "{\"AssetList\": {\"list\": [\"ui/texts\"]}}",
+       "assets/Vesk/Driver/e.prefab: the boot shows it alone, so ui/texts must be a part of it, such as e.NAME.png"},
       {"ui/texts.csv", "", "assets/ui/texts.json: assets/ui/texts.csv is the resource ui/texts already"},
   };
   Write("ui/texts.json", "{}");

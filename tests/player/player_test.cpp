@@ -102,6 +102,33 @@ TEST_F(PlayerProgram, ASecondInterruptEndsALoopWithoutEnd) {
   EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGINT);
 }
 
+// As the guide for authors shows it: a screen under the finger of a script, which ends the game.
+TEST_F(PlayerProgram, AGameTouchesItsOwnScreens) {
+  std::filesystem::create_directories(game + "/assets");
+  ASSERT_TRUE(engine::ReplaceFile(game + "/assets/door.prefab", R"({"Canvas": {"renderMode": "Camera"}, "CanvasScaler": {},
+    "GraphicRaycaster": {}, "children": [{"name": "open", "Image": {}, "Button": {}}]})"));
+  Launcher(R"(return {start = function()
+    Halvent.HalventEngine.UI.GameLoadingView.Instance:SetActive(false, true)
+    GameEngine.ResourcesNS.ResourcesManager.instance:Load("door", nil, function(prefab)
+      local door = prefab:Instantiate()
+      door:GetComponent("Canvas").worldCamera = GameEngine.Utils.CameraUtils.GetSceneCamera()
+      GameEngine.Utils.UGUITools.FindInChild("Button", door, "open").onClick:AddListener(function()
+        print("open")
+        Plugins.Utils.BaseNativeProxy.Exit()
+      end)
+      local frame = 0
+      Frame.Update:Add(function()
+        frame = frame + 1
+        local phase = ({[5] = "Began", [7] = "Ended"})[frame]
+        if phase then Engine.Input.Touch(0, Engine.Vector2.New(540, 1200), Engine.TouchPhase[phase]) end
+      end)
+    end)
+  end})");
+  const auto played = Play(game + " --frames 300");
+  EXPECT_EQ(played.exitCode, 0);
+  EXPECT_EQ(played.output, "open\n");
+}
+
 TEST_F(PlayerProgram, GoesOnWhenAScriptClosesTheScripts) {
   Launcher("return {start = function() Frame.Update:Add(function() LuaScriptMgr.Instance:Close() print('closed') end) end}");
   const auto played = Play(game + " --frames 300");

@@ -88,7 +88,10 @@ void Driver::OnCreate() {
   if (isLoadDll && !isCheckUpdate && IsInStore(CodeBundle)) core::FileUtils::DeleteFile(PathUtils::GetPDResRealFilePath(CodeBundle));
   _files.isLoadDll = isLoadDll;
   _files.setProgress = [](float percent) { DriverLoadView::Instance().SetProgress(percent); };
-  _files.reloadBackground = [] { ui::UniBG::Instance().Reload(TPHelper::GetTPPath(BackgroundBundle)); };
+  _files.reloadBackground = [] {
+    ui::UniBG::Instance().ClearBGPath();  // another picture under the same path
+    ui::UniBG::Instance().Reload(TPHelper::GetTPPath(BackgroundBundle));
+  };
   ScreenResizeHelper::Init();
   SetUpCanvas();
   Owner().DontDestroyOnLoad();

@@ -126,6 +126,8 @@ std::string Addresses(const ReleaseOptions& options, const std::string& release)
 
 }  // namespace
 
+bool IsBootContent(std::string_view path) { return IsBootFile(path) || IsShownFirst(path); }
+
 ReleaseSummary PublishRelease(const fs::path& content, const fs::path& folder, const ReleaseOptions& options) {
   if (!fs::is_directory(content)) throw ReleaseError(content.string() + " is no folder");
   if (!std::regex_match(options.version, std::regex(R"(\d{1,4}(\.\d{1,4})*)"))) throw ReleaseError(options.version + " is no version");

@@ -44,6 +44,9 @@ class ReleaseError : public std::runtime_error {
 ReleaseSummary PublishRelease(const std::filesystem::path& content, const std::filesystem::path& site,
                               const ReleaseOptions& options);
 
+// Whether the boot opens that bundle, alone: other content may not be there yet.
+bool IsBootContent(std::string_view path);
+
 // Makes the application package out of the published release: the addresses, the boot files, the loading screen, and of
 // all others those that `brings` accepts. An installed application downloads the rest.
 void MakeApplicationPackage(const std::filesystem::path& site, const std::filesystem::path& package,

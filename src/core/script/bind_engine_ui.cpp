@@ -3,11 +3,14 @@
 #include "core/script/script_event.h"
 #include "core/script/script_paths.h"
 #include "engine/game_object.h"
+#include "engine/input.h"
+#include "engine/player.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/input_field.h"
 #include "engine/ui/layout.h"
 #include "engine/ui/mask.h"
+#include "engine/ui/outline.h"
 #include "engine/ui/raw_image.h"
 #include "engine/ui/scroll_rect.h"
 #include "engine/ui/slider.h"
@@ -92,6 +95,7 @@ void BindGraphics(lua::Registry& r) {
       .prop<&Text::ResizeTextForBestFit, &Text::SetResizeTextForBestFit>("resizeTextForBestFit")
       .prop<[](const Text& self) { return self.PreferredSize(Axis::Horizontal); }>("preferredWidth")
       .prop<[](const Text& self) { return self.PreferredSize(Axis::Vertical); }>("preferredHeight");
+  r.cls<Outline, Component>("Engine.Outline").prop<&Outline::EffectColor, &Outline::SetEffectColor>("effectColor");
   r.enumeration<TextAnchor>("Engine.TextAnchor",
                             {{"UpperLeft", TextAnchor::UpperLeft}, {"UpperCenter", TextAnchor::UpperCenter},
                              {"UpperRight", TextAnchor::UpperRight}, {"MiddleLeft", TextAnchor::MiddleLeft},
@@ -100,6 +104,17 @@ void BindGraphics(lua::Registry& r) {
                              {"LowerRight", TextAnchor::LowerRight}});
   r.enumeration<FontStyle>("Engine.FontStyle", {{"Normal", FontStyle::Normal}, {"Bold", FontStyle::Bold},
                                                 {"Italic", FontStyle::Italic}, {"BoldAndItalic", FontStyle::BoldAndItalic}});
+}
+
+// What a game that plays itself says here, the screen reports in the next frame.
+void BindInput(lua::Registry& r) {
+  r.cls<Input>("Engine.Input").fn<[](int finger, Vector2 position, TouchPhase phase) {
+    Player::Post([touch = Touch{finger, position, phase}] {
+      auto& touches = Part<Input>().touches;
+      std::erase_if(touches, [&](const Touch& old) { return old.fingerId == touch.fingerId; });
+      touches.push_back(touch);
+    });
+  }>("Touch");
 }
 
 void BindControls(lua::Registry& r) {
@@ -200,6 +215,7 @@ void BindEngineUi(lua::Registry& r) {
   BindObjects(r);
   BindCanvases(r);
   BindGraphics(r);
+  BindInput(r);
   BindControls(r);
   BindLayouts(r);
 }

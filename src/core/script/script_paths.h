@@ -26,6 +26,7 @@ inline constexpr const char* CameraUtils = "GameEngine.Utils.CameraUtils";
 inline constexpr const char* ObjectRecorder = "GameEngine.Utils.ObjectRecorder";
 inline constexpr const char* NameAndGO = "GameEngine.Utils.NameAndGO";
 inline constexpr const char* UILanguageItem = "GameEngine.Utils.UILanguageItem";
+inline constexpr const char* HrefText = "GameEngine.Utils.HrefText";
 inline constexpr const char* TextGradient = "GameEngine.Utils.TextGradient";
 inline constexpr const char* TextTool = "GameEngine.Utils.TextTool";
 inline constexpr const char* UIRectUtilityExtensions = "GameEngine.Utils.UIRectUtilityExtensions";

@@ -1,13 +1,26 @@
 #include "engine/graphics/image.h"
 
 #include <algorithm>
+#include <cmath>
 #include <memory>
 #include <png.h>
 #include <turbojpeg.h>
 
+#include "engine/math.h"
+
 namespace engine {
 
 static_assert(sizeof(Color32) == 4);
+
+Color32 ToColor32(const Color& color) {
+  const auto byte = [](float share) { return share > 0 ? uint8_t(std::nearbyint(std::min(share, 1.0f) * 255)) : uint8_t(0); };
+  return {byte(color.r), byte(color.g), byte(color.b), byte(color.a)};
+}
+
+std::optional<Color32> Color32::FromText(std::string_view text) {
+  const auto color = Color::FromText(text);
+  return color ? std::optional(ToColor32(*color)) : std::nullopt;
+}
 
 namespace {
 

@@ -10,11 +10,17 @@
 
 namespace engine {
 
+struct Color;
+
 struct Color32 {
   static void Fields(auto& f) { f("r", &Color32::r); f("g", &Color32::g); f("b", &Color32::b); f("a", &Color32::a); }
   uint8_t r = 0, g = 0, b = 0, a = 255;
+  static std::optional<Color32> FromText(std::string_view text);  // as of Color
   friend bool operator==(const Color32&, const Color32&) = default;
 };
+
+// Each channel is clamped and rounded, halves to even.
+Color32 ToColor32(const Color& color);
 
 // Row 0 is the lowest, as texture coordinates count. Files begin with the top row; decoding and encoding turn it.
 struct Image {

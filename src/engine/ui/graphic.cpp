@@ -15,11 +15,6 @@
 
 namespace engine {
 
-Color32 ToColor32(const Color& color) {
-  const auto byte = [](float share) { return share > 0 ? uint8_t(std::nearbyint(std::min(share, 1.0f) * 255)) : uint8_t(0); };
-  return {byte(color.r), byte(color.g), byte(color.b), byte(color.a)};
-}
-
 std::array<UiVertex, 4> CornersOf(const Rect& rect, const Rect& uv, Color32 color) {
   const auto corner = [&](float x, float y) {
     UiVertex vertex{.position = {rect.x + rect.width * x, rect.y + rect.height * y, 0}, .color = color};

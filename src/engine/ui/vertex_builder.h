@@ -55,7 +55,4 @@ class VertexBuilder {
   }
 };
 
-// Each channel is clamped and rounded, halves to even.
-Color32 ToColor32(const Color& color);
-
 }  // namespace engine

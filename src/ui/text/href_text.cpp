@@ -51,6 +51,12 @@ void HrefText::SetText(const std::string& text) {
   SetVerticesDirty();  // the same words may hold other links
 }
 
+// A text that content brings along still has its links in it.
+void HrefText::OnFieldsChanged() {
+  if (_tmp_HrefInfos.empty()) SetText(std::string(GetText()));
+  Text::OnFieldsChanged();
+}
+
 std::string HrefText::GetOutputText(std::string_view content) {
   _tmp_HrefInfos.clear();
   const std::u32string text = DecodeUtf8(content);

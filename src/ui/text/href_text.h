@@ -17,9 +17,15 @@ class HrefText : public engine::Text, public engine::PointerClickHandler {
   static void Fields(auto& f) {
     Text::Fields(f);
     f("filter_out_space", &HrefText::filter_out_space);
+    f("links", &HrefText::_tmp_HrefInfos);  // the text without them is what copies get
   }
 
   struct HrefInfo {
+    static void Fields(auto& f) {
+      f("startIndex", &HrefInfo::startIndex);
+      f("endIndex", &HrefInfo::endIndex);
+      f("name", &HrefInfo::name);
+    }
     int32_t startIndex = 0, endIndex = 0;  // of the label's first and last vertex, four a character
     std::string name;
     std::vector<engine::Rect> boxes;  // one a line, in the text's own coordinates
@@ -38,6 +44,7 @@ class HrefText : public engine::Text, public engine::PointerClickHandler {
   const std::vector<HrefInfo>& Links() const { return m_HrefInfos; }
 
   void OnPointerClick(engine::PointerEventData& eventData) override;
+  void OnFieldsChanged() override;
 
  protected:
   void OnPopulateMesh(engine::VertexBuilder& toFill) override;

@@ -6,6 +6,7 @@
 #include "core/files/path_utils.h"
 #include "engine/file_io.h"
 #include "resources/res_manager_config.h"
+#include "ui/boot/uni_bg.h"
 #include "update/driver_config.h"
 #include "update/game_extensions.h"
 
@@ -83,6 +84,24 @@ TEST(Boot, RunsAgainWhenTheScriptsWantIt) {
   EXPECT_TRUE(run.Says("first"));
   EXPECT_TRUE(run.Says("second"));
   EXPECT_EQ(run.console.Errors(), std::vector<std::string>());
+}
+
+TEST(Boot, ShowsANewBackgroundAtOnce) {
+  PublishedGame game;
+  const auto publish = [&](int width) {
+    game.Write("assets/VeskThemePark/mmo/Vesk/Driver/LoadingBG.png", engine::EncodePng(engine::Image(width, 2)));
+    game.Publish();
+  };
+  publish(3);
+  game.Install();
+  publish(5);
+  Start run(game);
+  const auto shows = [](int width) {
+    const engine::Texture* picture = ui::UniBG::Instance().GetMainTex();
+    return picture && picture->Width() == width;
+  };
+  EXPECT_TRUE(run.Until([&] { return shows(3); }));
+  EXPECT_TRUE(run.Until([&] { return shows(5); }));
 }
 
 TEST(Boot, KeepsTheInterfaceOverTheScene) {

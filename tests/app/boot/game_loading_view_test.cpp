@@ -39,7 +39,7 @@ struct LoadingScreen : testing::Test {
         {"name": "BgList", "children": [
           {"name": "Rich", "children": [{"name": "TaskProgDesc", "Text": {}}]}, {"name": "Simple"}]}]}]})");
     made.Link({});
-    GameObject& bound = GameObject::Instantiate(made.prefab->Root());
+    GameObject& bound = GameObject::Instantiate(dynamic_cast<GameObject&>(made.asset->Served()));
     bound.SetName("view");
     screen.SetViewGO(&bound, nullptr);
     return bound;

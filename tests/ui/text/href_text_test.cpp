@@ -1,5 +1,7 @@
 #include "ui/text/href_text.h"
 
+#include "engine/asset_bundle.h"
+#include "engine/bundle_writer.h"
 #include "support/screen_game.h"
 
 using namespace engine;
@@ -41,6 +43,22 @@ TEST(HrefText, TellsWhichLabelWasTapped) {
   game.Show("Hello <a=9>the shop</a> or <a=b/2>here</a>.");
   game.TapLink(0);
   EXPECT_EQ(game.heard, "9;") << "the same words, another link";
+}
+
+TEST(HrefText, BringsItsLinksAlongInContentAndCopies) {
+  LinkGame game;
+  BundleWriter("text").PrefabText("text", R"({"HrefText": {"text": "Read <a=1>the<br>rules</a>", "fontSize": 20}})")
+      .Save(game.player.options.packagePath / "text.ab");
+  auto* bundle = AssetBundle::Open(game.player.options.packagePath / "text.ab");
+  const auto& written = GameObject::Instantiate(*bundle->Load<GameObject>("text"), &game.canvas->GetTransform());
+  const auto& copy = GameObject::Instantiate(written, &game.canvas->GetTransform());
+  game.Frames(1);
+  for (const GameObject* object : {&written, &copy}) {
+    const auto& text = *object->GetComponent<HrefText>();
+    EXPECT_EQ(text.GetText(), "Read the\nrules");
+    ASSERT_EQ(text.Links().size(), 1u);
+    EXPECT_EQ(text.Links()[0].boxes.size(), 2u);
+  }
 }
 
 TEST(HrefText, GivesALabelABoxInEachOfItsLines) {

@@ -405,6 +405,7 @@ void UMain::RestartDriver() {
 
 void UMain::Destroy() {
   GameLogger::Info("[UMain] Destroy begin");
+  StopAllRoutines();  // after a quit the object lives on for a while
   ui::UniBG::Instance().DestroyBG(_canvasBG.Get());
   _canvasBG = nullptr;
   GameLogger::Info("[UMain] _canvasBG Destroy Finished");

@@ -1,4 +1,5 @@
 #include "ui/text/href_text.h"
+#include "ui/bindings.h"
 
 #include "engine/asset_bundle.h"
 #include "engine/bundle_writer.h"
@@ -47,6 +48,7 @@ TEST(HrefText, TellsWhichLabelWasTapped) {
 
 TEST(HrefText, BringsItsLinksAlongInContentAndCopies) {
   LinkGame game;
+  ui::RegisterComponents();
   BundleWriter("text").PrefabText("text", R"({"HrefText": {"text": "Read <a=1>the<br>rules</a>", "fontSize": 20}})")
       .Save(game.player.options.packagePath / "text.ab");
   auto* bundle = AssetBundle::Open(game.player.options.packagePath / "text.ab");

@@ -1,9 +1,9 @@
 #include "ui/text/href_text.h"
-#include "ui/bindings.h"
 
 #include "engine/asset_bundle.h"
 #include "engine/bundle_writer.h"
 #include "support/screen_game.h"
+#include "ui/bindings.h"
 
 using namespace engine;
 using ui::HrefText;

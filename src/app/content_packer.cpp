@@ -163,9 +163,10 @@ void PackContent(const std::vector<fs::path>& folders, const fs::path& package) 
   for (const fs::path& folder : folders) {
     std::map<std::string, std::map<std::string, fs::path>> own;
     for (auto entry = fs::recursive_directory_iterator(folder); entry != fs::recursive_directory_iterator(); ++entry) {
-      const std::string name = entry->path().filename().string(), file = entry->path().lexically_relative(folder).generic_string();
-      if (name.starts_with('.')) entry.disable_recursion_pending();
-      else if (entry->is_regular_file()) own[(entry->path().parent_path() / name.substr(0, name.find('.'))).lexically_relative(folder).generic_string()][file] = folder;
+      const std::string file = entry->path().lexically_relative(folder).generic_string();
+      const size_t name = file.rfind('/') + 1;  // 0 without a folder
+      if (file[name] == '.') entry.disable_recursion_pending();
+      else if (entry->is_regular_file()) own[file.substr(0, file.find('.', name))][file] = folder;
     }
     for (auto& [bundle, files] : own) bundles[bundle] = std::move(files);
   }

@@ -23,6 +23,7 @@
 namespace app {
 
 using core::FileUtils;
+using core::FileUtils_ex;
 using core::Format;
 using core::GameLogger;
 using core::PathUtils;
@@ -44,15 +45,12 @@ double Now() { return engine::Player::Current().clock.UnscaledTime(); }
 bool IsOnWifi() { return DeviceInfo::GetNetWorkType() == "WIFI"; }
 bool IsOnline() { return DeviceInfo::GetNetWorkType() != "NONE"; }
 
-std::string FileName(const std::string& path) { return path.substr(path.rfind('/') + 1); }
 const std::string Temporary{update::GameCommPaths::DownloadTMPSuffixs[5]};
 
 constexpr int MaxAttempts = 3;
 constexpr float StatusInterval = 0.5f;
 
 }  // namespace
-
-// ---- questions
 
 Routine HotUpdate::AskWithoutWifi(int64_t bytes, bool& isAccepted) {
   Question question(Format(TPHelper::I18NGetContent("NoWifiUpdateCheck"), Format("{0:0.0}", update::MegabytesDown(bytes))), "Continue");
@@ -120,11 +118,11 @@ void HotUpdate::ClearFolder() const {
   if (!FileUtils::IsDirExists(PathUtils::upRoot())) return;
   std::string kept;
   for (const Package& package : _packages) {
-    const std::string name = FileName(package.filePath);
+    const std::string name = FileUtils_ex::GetFileName(package.filePath);
     kept += name + " " + name + Temporary + " ";
   }
-  for (const std::string& file : core::FileUtils_ex::GetFiles(PathUtils::upRoot())) {
-    const std::string name = FileName(file);
+  for (const std::string& file : FileUtils_ex::GetFiles(PathUtils::upRoot())) {
+    const std::string name = FileUtils_ex::GetFileName(file);
     if (kept.find(name.substr(0, name.find('.'))) != kept.npos) continue;
     GameLogger::WarningNoStack("更新文件夹中的文件({0})不需要，删除, 过滤的文件有：({1})", file, kept);
     FileUtils::DeleteFile(file);
@@ -140,7 +138,7 @@ Routine HotUpdate::Apply(const Package& package, int32_t index) {
   const std::string& name = package.filePath;
   if (!name.starts_with("up_bb_") && !name.starts_with("up_c_")) co_return;
   _pkgBegan = _all.pkgUpdatedProg;
-  const std::string file = PathUtils::upRoot() + "/" + FileName(name);
+  const std::string file = PathUtils::upRoot() + "/" + FileUtils_ex::GetFileName(name);
   bool isComplete = FileUtils::IsFileExists(file) && float(std::abs(FileUtils::GetFileSize(file) - package.byteSize)) <
                                                          update::PkgDownloaderHelper::GetPKgMaxDiffSize();
   if (isComplete) {
@@ -171,7 +169,7 @@ Routine HotUpdate::Fetch(const Package& package, int32_t index, std::string file
   std::string url = update::DriverConfig::Instance().urlList->updatePackageUrl + "/" + package.filePath;
   for (size_t at; (at = url.find("{0}")) != url.npos;) url.replace(at, 3, "0");
   for (int attempt = 1; attempt <= MaxAttempts && !isComplete; ++attempt) {
-    if (!_downloader.BeginDownload(url, FileName(temporary), std::string(PathUtils::PDUPROOT_NAME), _updateConfirmAgree,
+    if (!_downloader.BeginDownload(url, FileUtils_ex::GetFileName(temporary), std::string(PathUtils::PDUPROOT_NAME), _updateConfirmAgree,
                                    package.byteSize, package.version))
       continue;
     auto listen = Listen(package, index, attempt, temporary, isComplete);

@@ -3,8 +3,8 @@
 #include <filesystem>
 #include <unistd.h>
 
-#include "engine/asset_bundle.h"
-#include "engine/bundle_writer.h"
+#include "engine/content/asset_bundle.h"
+#include "engine/content/bundle_writer.h"
 #include "engine/file_io.h"
 #include "engine/player.h"
 

@@ -1,8 +1,8 @@
 // What a screen costs: one on which nothing happens, one text that changes, a long list under a finger.
 #include <benchmark/benchmark.h>
 
+#include "engine/host/input.h"
 #include "engine/player.h"
-#include "engine/input.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/layout.h"

@@ -3,8 +3,8 @@
 #include <filesystem>
 #include <memory>
 
-#include "engine/game_object.h"
 #include "engine/player.h"
+#include "engine/scene/game_object.h"
 #include "physics_game/box2d_manager.h"
 #include "physics_game/kinds/box2d_body_obstacle.h"
 

@@ -7,13 +7,13 @@
 
 #include "core/base_logger.h"
 #include "core/coroutine_helper.h"
-#include "engine/bundle_writer.h"
+#include "engine/content/bundle_writer.h"
 #include "engine/file_io.h"
 #include "engine/player.h"
-#include "resources/res_depender.h"
-#include "resources/res_manager.h"
+#include "resources/bundles/res_depender.h"
+#include "resources/bundles/res_manager.h"
 #include "resources/resources_manager.h"
-#include "update/game_version_mgr.h"
+#include "update/game/game_version_mgr.h"
 
 using namespace resources;
 

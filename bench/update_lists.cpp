@@ -2,7 +2,7 @@
 #include <benchmark/benchmark.h>
 
 #include "core/files/md5_hash.h"
-#include "update/game_version_entry.h"
+#include "update/game/game_version_entry.h"
 
 namespace {
 

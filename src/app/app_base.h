@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-#include "engine/component.h"
+#include "engine/scene/component.h"
 
 namespace app {
 

@@ -2,7 +2,6 @@
 #include "app/fps.h"
 #include "app/proto_debug_helper.h"
 #include "app/umain_data.h"
-#include "core/script/script_paths.h"
 
 namespace app {
 
@@ -10,7 +9,7 @@ using Method = ProtoDebugHelper::AddProtoMethod;
 
 void BindApplication(lua::Registry& r) {
   r.cls<UMainData>("GRUM.UMainData")
-      .fn<&UMainData::SwitchCdn>("SwitchCdn")
+      .members<&UMainData::SwitchCdn>()
       .prop<&UMainData::baseUrl>("baseUrl")
       .prop<&UMainData::extraResType, [](int32_t type) { UMainData::extraResType() = type; }>("extraResType")
       .prop<&UMainData::keepme, &UMainData::SetKeepme>("keepme")
@@ -20,9 +19,9 @@ void BindApplication(lua::Registry& r) {
       .prop<&UMainData::versionCustomContent>("versionCustomContent");
   r.cls<ProtoDebugHelper>("ProtoConsole.ProtoDebugHelper")
       .ctor<>()
-      .fn<&ProtoDebugHelper::AddProto>("AddProto")
+      .members<&ProtoDebugHelper::AddProto>()
       .prop<&ProtoDebugHelper::addProtoMethod, [](Method method) { ProtoDebugHelper::addProtoMethod() = std::move(method); }>("addProtoMethod");
-  r.cls<FPS, engine::Component>(core::paths::FPS).fn<&FPS::AddMe>("AddMe").fn<&FPS::DelMe>("DelMe");
+  r.cls<FPS, engine::Component>("Plugins.Utils.FPS").members<&FPS::AddMe, &FPS::DelMe>();
 }
 
 }  // namespace app

@@ -11,10 +11,8 @@ void BindGameLoadingView(lua::Registry& r) {
       }>("progress")
       .prop<&GameLoadingView::viewRootObject>("viewRootObject")
       .prop<&GameLoadingView::viewTransform>("viewTransform")
-      .fn<&GameLoadingView::Init>("Init")
-      .fn<&GameLoadingView::Destroy>("Destroy")
-      .fn<&GameLoadingView::SetActive>("SetActive")
-      .fn<&GameLoadingView::SetShowAgeLimit>("SetShowAgeLimit");
+      .members<&GameLoadingView::Init, &GameLoadingView::Destroy, &GameLoadingView::SetActive,
+               &GameLoadingView::SetShowAgeLimit>();
 }
 
 }  // namespace app

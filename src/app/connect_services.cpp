@@ -17,10 +17,10 @@
 #include "resources/res_ctrl.h"
 #include "terrain/bindings.h"
 #include "ui/bindings.h"
-#include "update/android_pkg_downloader.h"
 #include "update/bindings.h"
 #include "update/driver_config.h"
 #include "update/tp_helper.h"
+#include "update/transfers/android_pkg_downloader.h"
 
 namespace app {
 

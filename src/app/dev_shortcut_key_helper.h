@@ -1,7 +1,7 @@
 // Tells the scripts of keys, for developer shortcuts: the events "DevKeyDown" and "DevKeyUp" with the key's short name.
 #pragma once
 
-#include "engine/component.h"
+#include "engine/scene/component.h"
 
 namespace app {
 

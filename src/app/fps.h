@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "engine/component.h"
-#include "engine/profiler.h"
+#include "engine/host/profiler.h"
+#include "engine/scene/component.h"
 #include "engine/ui/gui.h"
 
 namespace app {

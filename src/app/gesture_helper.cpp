@@ -2,9 +2,9 @@
 
 #include "core/event_dispatcher.h"
 #include "core/game_logger.h"
-#include "engine/input.h"
+#include "engine/host/input.h"
+#include "engine/host/screen.h"
 #include "engine/parts.h"
-#include "engine/screen.h"
 #include "ui/touch/easy_duck.h"
 
 namespace app {

@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "core/game_define.h"
-#include "engine/component.h"
 #include "engine/math.h"
+#include "engine/scene/component.h"
 
 namespace app {
 

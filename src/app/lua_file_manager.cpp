@@ -4,9 +4,9 @@
 
 #include "app/xor_code.h"
 #include "core/game_logger.h"
-#include "engine/asset.h"
 #include "engine/parts.h"
-#include "resources/res_manager.h"
+#include "engine/scene/asset.h"
+#include "resources/bundles/res_manager.h"
 #include "resources/resources_manager.h"
 
 namespace app {

@@ -10,8 +10,8 @@
 #include <string_view>
 
 #include "app/script_hash.h"
-#include "engine/asset_bundle.h"
 #include "engine/callback.h"
+#include "engine/content/asset_bundle.h"
 
 namespace app {
 

@@ -3,11 +3,11 @@
 
 #include <string>
 
-#include "engine/game_object.h"
 #include "engine/parts.h"
+#include "engine/scene/game_object.h"
 #include "update/driver_config.h"
+#include "update/game/umain_helper.h"
 #include "update/tp_helper.h"
-#include "update/umain_helper.h"
 
 namespace app {
 

@@ -1,8 +1,8 @@
 #include "core/coroutine_helper.h"
 
 #include "core/base_logger.h"
-#include "engine/game_object.h"
 #include "engine/parts.h"
+#include "engine/scene/game_object.h"
 
 namespace core {
 

@@ -4,7 +4,7 @@
 #include <rapidjson/error/en.h>
 
 #include "core/format.h"
-#include "engine/game_object.h"
+#include "engine/scene/game_object.h"
 
 namespace core {
 

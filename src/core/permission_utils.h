@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "engine/console.h"
-#include "engine/device.h"
+#include "engine/host/device.h"
 #include "engine/parts.h"
 
 namespace core {

@@ -6,10 +6,10 @@
 
 #include "core/format.h"
 #include "core/primitive_extensions.h"
-#include "engine/device.h"
+#include "engine/host/device.h"
+#include "engine/host/screen.h"
 #include "engine/parts.h"
 #include "engine/player.h"
-#include "engine/screen.h"
 
 namespace core {
 

@@ -4,8 +4,8 @@
 #include <string>
 #include <string_view>
 
+#include "engine/host/preferences.h"
 #include "engine/parts.h"
-#include "engine/preferences.h"
 
 namespace core {
 

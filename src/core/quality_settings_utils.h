@@ -1,8 +1,8 @@
 // The engine's quality settings for game code and scripts, which choose them by the strength of the device.
 #pragma once
 
+#include "engine/host/screen.h"
 #include "engine/parts.h"
-#include "engine/screen.h"
 
 namespace core {
 

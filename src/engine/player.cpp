@@ -7,10 +7,10 @@
 #include <ctime>
 
 #include "engine/animation/tween.h"
-#include "engine/asset.h"
 #include "engine/console.h"
-#include "engine/input.h"
-#include "engine/profiler.h"
+#include "engine/host/input.h"
+#include "engine/host/profiler.h"
+#include "engine/scene/asset.h"
 #include "engine/ui/gui.h"
 
 namespace engine {
@@ -54,12 +54,13 @@ void Player::Subscribe(Component& component) {
   const unsigned hooks = component.Type().hooks;
   if (hooks & HookFixedStep) _fixedSteps.push_back(&component);
   if (hooks & HookFrame) _frameSteps.push_back(&component);
+  if (hooks & HookAnimate) _animationSteps.push_back(&component);
   if (hooks & HookLateFrame) _lateSteps.push_back(&component);
 }
 
 void Player::DropStopped() {
   if (!std::exchange(_someStopped, false)) return;
-  for (Steps* steps : {&_toStart, &_fixedSteps, &_frameSteps, &_lateSteps})
+  for (Steps* steps : {&_toStart, &_fixedSteps, &_frameSteps, &_animationSteps, &_lateSteps})
     std::erase_if(*steps, [](Component* component) {
       component->_subscribed = component->_running;
       return !component->_running;
@@ -98,7 +99,8 @@ void Player::Frame(float seconds) {
   Call(_frameSteps, &Component::OnFrame);
   routines.RunFrame();
   if (Tweens* tweens = parts.Find<Tweens>()) tweens->Advance(clock.Time());
-  Console::GuardEach(animation);
+  Call(_animationSteps, &Component::OnAnimate);
+  Console::GuardEach(beforeLateFrame);
   Call(_lateSteps, &Component::OnLateFrame);
   DestroyPending();
   if (Gui* gui = parts.Find<Gui>()) gui->BeginFrame();

@@ -15,10 +15,10 @@
 #include "engine/background.h"
 #include "engine/callback.h"
 #include "engine/clock.h"
-#include "engine/game_object.h"
 #include "engine/parts.h"
-#include "engine/routine.h"
-#include "engine/scene.h"
+#include "engine/scene/game_object.h"
+#include "engine/scene/routine.h"
+#include "engine/scene/scene.h"
 
 namespace engine {
 
@@ -47,7 +47,7 @@ class Player {
   Parts parts;
 
   // Extra work at fixed places of the frame, for the engine's own parts.
-  CallbackList<void()> afterFixedStep, animation, layout, rendering;
+  CallbackList<void()> afterFixedStep, beforeLateFrame, layout, rendering;
 
   // From any thread: runs on the main thread at the start of the next frame, in order. The call may hold no Ref. Without a
   // player it is dropped; a thread that may outlive its player posts into the player's `mailbox`.
@@ -88,7 +88,7 @@ class Player {
   void DestroyPending();
   void ForEachComponent(const std::function<void(Component&)>& call);
 
-  Steps _fixedSteps, _frameSteps, _lateSteps;
+  Steps _fixedSteps, _frameSteps, _animationSteps, _lateSteps;
   Steps _toStart;
   std::vector<AnyRef> _toDestroy;
   std::vector<std::unique_ptr<Object>> _graveyard;  // dead, but perhaps still on the call stack

@@ -15,7 +15,7 @@
 #include <vector>
 
 #include "engine/callback.h"
-#include "engine/fields.h"
+#include "engine/scene/fields.h"
 #include "lua/type_info.h"
 #include "lua/value.h"
 

@@ -1,7 +1,10 @@
 // The door through which a subsystem offers its classes to the scripts:
 //
 //   void BindThings(lua::Registry& r) {
-//     r.cls<Counter>("Game.Counter").ctor<int>(0).fn<&Counter::Add>("Add", 1).prop<&Counter::total>("total");
+//     r.cls<Counter>("Game.Counter")
+//         .ctor<int>(0)
+//         .members<&Counter::total, &Counter::Reset>()
+//         .fn<&Counter::Add>("Add", 1);
 //   }
 //
 // Trailing values are the defaults of trailing parameters; what has none must be passed, be it as nil where the parameter
@@ -16,6 +19,8 @@
 #include <string>
 #include <vector>
 
+#include "engine/scene/code_names.h"
+#include "engine/scene/component_type.h"
 #include "lua/thunk.h"
 
 namespace lua {
@@ -67,6 +72,13 @@ class Class : AnyClass {
     return fn<&Make<T, A...>>("New", std::move(defaults)...);
   }
 
+  // Fields and functions under their own names.
+  template <auto... M>
+  Class& members() {
+    (AddMember<M>(), ...);
+    return *this;
+  }
+
   // A member function, a free function or a capture-free lambda; one whose first parameter is the object serves as a
   // method.
   template <auto F, class... D>
@@ -114,6 +126,15 @@ class Class : AnyClass {
   }
 
  private:
+  template <auto M>
+  void AddMember() {
+    static_assert(!engine::NameOf<M>().empty());
+    const std::string name(engine::NameOf<M>());
+    using Type = std::remove_pointer_t<decltype(M)>;
+    constexpr bool isVariable = std::is_pointer_v<decltype(M)> && !std::is_function_v<Type>;
+    if constexpr (std::is_member_object_pointer_v<decltype(M)> || isVariable) prop<M>(name.c_str());
+    else fn<M>(name.c_str());
+  }
   template <class Field, bool isWritable>
   void AddField(const char* name, bool isStatic) {
     auto& property = Property(name, isStatic);
@@ -134,6 +155,10 @@ class Registry {
     }}...};
     return Class<T>(record, _members);
   }
+  // A component has one path for content and scripts.
+  template <std::derived_from<engine::Component> T, class... Bases>
+  Class<T> cls() { return cls<T, Bases...>(engine::ComponentType::Of<T>().name); }
+
   // Further members for a class that another unit registers.
   template <class T>
   Class<T> extend() { return Class<T>(RecordOf(TypeOf<T>()), _members); }
@@ -143,6 +168,13 @@ class Registry {
     ClassRecord& record = _classes.emplace_back();
     record.path = std::move(path);
     for (const auto& [name, value] : values) record.constants[name] = double(value);
+  }
+  // All values, under their own names; they lie between -8 and 63.
+  template <class E>
+  void enumeration(std::string path) {
+    ClassRecord& record = _classes.emplace_back();
+    record.path = std::move(path);
+    engine::ForEachName<E>([&](std::string_view name, E value) { record.constants[std::string(name)] = double(value); });
   }
 
   // A callback type. Scripts may wrap a function in it, `Path(f)` or `Path.New(f)`, or pass the function itself.

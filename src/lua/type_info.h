@@ -7,8 +7,8 @@
 #include <typeindex>
 #include <vector>
 
-#include "engine/fields.h"
-#include "engine/object.h"
+#include "engine/scene/fields.h"
+#include "engine/scene/object.h"
 #include "lua/core.h"
 
 namespace lua {

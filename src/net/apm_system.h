@@ -8,7 +8,7 @@
 #include <string>
 
 #include "core/base_logger.h"
-#include "engine/routine.h"
+#include "engine/scene/routine.h"
 
 namespace net {
 

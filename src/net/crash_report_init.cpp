@@ -5,9 +5,9 @@
 #include "core/format.h"
 #include "core/game_define.h"
 #include "engine/console.h"
-#include "engine/crash_reporter.h"
-#include "engine/game_object.h"
+#include "engine/host/crash_reporter.h"
 #include "engine/parts.h"
+#include "engine/scene/game_object.h"
 
 namespace net {
 

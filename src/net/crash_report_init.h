@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "engine/component.h"
+#include "engine/scene/component.h"
 
 namespace net {
 

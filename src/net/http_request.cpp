@@ -8,8 +8,8 @@
 #include "core/files/compress_tool.h"
 #include "core/files/file_utils.h"
 #include "core/game_logger.h"
-#include "engine/asset.h"
 #include "engine/parts.h"
+#include "engine/scene/asset.h"
 #include "net/tell.h"
 
 namespace net {

@@ -11,7 +11,7 @@
 #include <string>
 
 #include "engine/callback.h"
-#include "engine/routine.h"
+#include "engine/scene/routine.h"
 #include "engine/web/http.h"
 
 namespace net {

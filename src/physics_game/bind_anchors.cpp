@@ -1,14 +1,11 @@
 // Anchors. Scripts give all their numbers in whole thousandths.
 #include <type_traits>
 
-#include "core/script/script_paths.h"
 #include "physics_game/anchors/box2d_anchor_rotation.h"
 #include "physics_game/anchors/box2d_anchor_translation.h"
 #include "physics_game/bindings.h"
 
 namespace physics_game {
-
-namespace paths = core::paths;
 
 namespace {
 
@@ -33,11 +30,9 @@ struct InThousandths<Operation> {
 
 void BindAnchors(lua::Registry& r) {
   using Rotation = Box2DAnchorRotation;
-  r.cls<Rotation, engine::Component>(paths::Box2DAnchorRotation)
-      .prop<&Rotation::enableAngleLimits>("enableAngleLimits")
-      .prop<&Rotation::keepDistanceFixed>("keepDistanceFixed")
-      .prop<&Rotation::updateBodyRotation>("updateBodyRotation")
-      .prop<&Rotation::useLocalAnchor>("useLocalAnchor")
+  r.cls<Rotation, engine::Component>()
+      .members<&Rotation::enableAngleLimits, &Rotation::keepDistanceFixed, &Rotation::updateBodyRotation,
+               &Rotation::useLocalAnchor>()
       .fn<&InThousandths<&Rotation::SetAnchorPoint>::Call>("SetAnchorPoint")
       .fn<&InThousandths<&Rotation::SetLocalAnchorOffset>::Call>("SetLocalAnchorOffset")
       .fn<&InThousandths<&Rotation::SetRotationSpeed>::Call>("SetRotationSpeed")
@@ -52,15 +47,12 @@ void BindAnchors(lua::Registry& r) {
       .fn<&Rotation::GetCurrentAngle>("GetCurrentAngleFloat")
       .fn<&Rotation::GetTargetAngle>("GetTargetAngleFloat")
       .fn<&Rotation::GetDistanceToAnchor>("GetDistanceToAnchorFloat")
-      .fn<&Rotation::GetMovementSmoothing>("GetMovementSmoothing")
-      .fn<&Rotation::IsRotating>("IsRotating")
-      .fn<&Rotation::StopRotation>("StopRotation")
-      .fn<&Rotation::ResetToInitial>("ResetToInitial");
+      .members<&Rotation::GetMovementSmoothing, &Rotation::IsRotating, &Rotation::StopRotation,
+               &Rotation::ResetToInitial>();
 
   using Translation = Box2DAnchorTranslation;
-  r.cls<Translation, engine::Component>(paths::Box2DAnchorTranslation)
-      .prop<&Translation::enableMovementLimits>("enableMovementLimits")
-      .prop<&Translation::useLocalAnchor>("useLocalAnchor")
+  r.cls<Translation, engine::Component>()
+      .members<&Translation::enableMovementLimits, &Translation::useLocalAnchor>()
       .fn<&InThousandths<&Translation::SetAnchorPoint>::Call>("SetAnchorPoint")
       .fn<&InThousandths<&Translation::SetLocalAnchorOffset>::Call>("SetLocalAnchorOffset")
       .fn<&InThousandths<&Translation::SetMoveSpeed>::Call>("SetMoveSpeed")
@@ -73,12 +65,8 @@ void BindAnchors(lua::Registry& r) {
       .fn<&InThousandths<&Translation::SetMovementSmoothing>::Call>("SetMovementSmoothing")
       .fn<[](const Translation& self) { return ToVector2(self.GetCurrentPosition()); }>("GetCurrentPositionFloat")
       .fn<[](const Translation& self) { return ToVector2(self.GetTargetPosition()); }>("GetTargetPositionFloat")
-      .fn<&Translation::GetDistanceToAnchor>("GetDistanceToAnchor")
-      .fn<&Translation::GetMovementSmoothing>("GetMovementSmoothing")
-      .fn<&Translation::IsMoving>("IsMoving")
-      .fn<&Translation::StopMovement>("StopMovement")
-      .fn<&Translation::ResetToInitial>("ResetToInitial")
-      .fn<&Translation::Step>("Step");
+      .members<&Translation::GetDistanceToAnchor, &Translation::GetMovementSmoothing, &Translation::IsMoving,
+               &Translation::StopMovement, &Translation::ResetToInitial, &Translation::Step>();
 }
 
 }  // namespace physics_game

@@ -2,7 +2,6 @@
 #include <optional>
 #include <vector>
 
-#include "core/script/script_paths.h"
 #include "physics_game/bindings.h"
 #include "physics_game/kinds/box2d_body_balloon.h"
 #include "physics_game/kinds/box2d_body_bullet.h"
@@ -10,127 +9,66 @@
 
 namespace physics_game {
 
-namespace paths = core::paths;
-
 namespace {
 
-void BindObjectTypes(lua::Registry& r) {
-  using enum OBJ_TYPE;
-  r.enumeration<OBJ_TYPE>(paths::OBJ_TYPE,
-                          {{"Land", Land}, {"Role", Role}, {"Monster", Monster}, {"Robot", Robot},
-                           {"Placement", Placement}, {"Pet", Pet}, {"Partner", Partner}, {"Bullet", Bullet},
-                           {"Obstacle", Obstacle}, {"Wind", Wind}, {"Volcano", Volcano}, {"Chain", Chain},
-                           {"Mechanism", Mechanism}, {"Trap", Trap}, {"Custon1", Custon1}, {"Custon2", Custon2},
-                           {"Custon3", Custon3}, {"Custon4", Custon4}, {"Custon5", Custon5}, {"Custon6", Custon6},
-                           {"Custon7", Custon7}, {"Custon8", Custon8}, {"Custon9", Custon9}, {"Custon10", Custon10},
-                           {"Custon11", Custon11}, {"Custon12", Custon12}, {"Custon13", Custon13},
-                           {"Custon14", Custon14}, {"Custon15", Custon15}});
-}
-
 void BindFixtures(lua::Registry& r) {
-  r.enumeration(paths::CollisionCategory, CollisionCategoryNames);
-  r.enumeration<FixtureShapeType>(paths::FixtureShapeType, {{"Polygon", FixtureShapeType::Polygon},
-                                                            {"Box", FixtureShapeType::Box},
-                                                            {"Circle", FixtureShapeType::Circle},
-                                                            {"Ellipse", FixtureShapeType::Ellipse}});
-  r.cls<FixturePoints>(paths::FixturePoints)
+  r.enumeration("CollisionCategory", CollisionCategoryNames);
+  r.enumeration<FixtureShapeType>("FixtureShapeType");
+  r.cls<FixturePoints>("FixturePoints")
       .ctor<>()
-      .prop<&FixturePoints::shapeType>("shapeType")
+      .members<&FixturePoints::shapeType>()
       .prop<&FixturePoints::points>("points")
-      .prop<&FixturePoints::boxHalfWidth>("boxHalfWidth")
-      .prop<&FixturePoints::boxHalfHeight>("boxHalfHeight")
-      .prop<&FixturePoints::boxCenter>("boxCenter")
-      .prop<&FixturePoints::circleRadius>("circleRadius")
-      .prop<&FixturePoints::circleCenter>("circleCenter")
-      .prop<&FixturePoints::ellipseSemiMajorAxis>("ellipseSemiMajorAxis")
-      .prop<&FixturePoints::ellipseSemiMinorAxis>("ellipseSemiMinorAxis")
-      .prop<&FixturePoints::ellipseCenter>("ellipseCenter")
-      .prop<&FixturePoints::ellipseRotation>("ellipseRotation")
-      .prop<&FixturePoints::density>("density")
-      .prop<&FixturePoints::friction>("friction")
-      .prop<&FixturePoints::restitution>("restitution")
-      .prop<&FixturePoints::category>("category")
-      .prop<&FixturePoints::collidesWith>("collidesWith")
-      .prop<&FixturePoints::groupIndex>("groupIndex")
-      .prop<&FixturePoints::isSensor>("isSensor")
-      .prop<&FixturePoints::creationScale>("creationScale");
+      .members<&FixturePoints::boxHalfWidth, &FixturePoints::boxHalfHeight, &FixturePoints::boxCenter,
+               &FixturePoints::circleRadius, &FixturePoints::circleCenter, &FixturePoints::ellipseSemiMajorAxis,
+               &FixturePoints::ellipseSemiMinorAxis, &FixturePoints::ellipseCenter, &FixturePoints::ellipseRotation,
+               &FixturePoints::density, &FixturePoints::friction, &FixturePoints::restitution,
+               &FixturePoints::category, &FixturePoints::collidesWith, &FixturePoints::groupIndex,
+               &FixturePoints::isSensor, &FixturePoints::creationScale>();
 }
 
 }  // namespace
 
 void BindBodies(lua::Registry& r) {
-  BindObjectTypes(r);
+  r.enumeration<OBJ_TYPE>("OBJ_TYPE");
   BindFixtures(r);
   using Body = Box2DBody;
-  r.cls<Body, engine::Component>(paths::Box2DBody)
-      .prop<&Body::fixtures>("fixtures")
-      .prop<&Body::objID>("objID")
-      .prop<&Body::configID>("configID")
-      .prop<&Body::objType>("objType")
-      .prop<&Body::isListenPosChange>("isListenPosChange")
-      .prop<&Body::isListenHpChange>("isListenHpChange")
-      .prop<&Body::isPosChanging>("isPosChanging")
-      .prop<&Body::luaCollisionEnterFlag>("luaCollisionEnterFlag")
-      .prop<&Body::luaCollisionExitFlag>("luaCollisionExitFlag")
-      .fn<&Body::ApplyAngularImpulse>("ApplyAngularImpulse")
-      .fn<&Body::ApplyForce>("ApplyForce")
+  r.cls<Body, engine::Component>()
+      .members<&Body::fixtures, &Body::objID, &Body::configID, &Body::objType, &Body::isListenPosChange,
+               &Body::isListenHpChange, &Body::isPosChanging, &Body::luaCollisionEnterFlag,
+               &Body::luaCollisionExitFlag, &Body::ApplyAngularImpulse, &Body::ApplyForce>()
       .fn<static_cast<void (Body::*)(float, float, bool)>(&Body::ApplyForceToCenter)>("ApplyForceToCenter")
       .fn<static_cast<void (Body::*)(float, bool)>(&Body::ApplyForceToCenter)>("ApplyForceToCenter")
-      .fn<&Body::ApplyLinearImpulse>("ApplyLinearImpulse")
-      .fn<&Body::ApplyLinearImpulseToCenter>("ApplyLinearImpulseToCenter")
-      .fn<&Body::DestroySelf>("DestroySelf")
-      .fn<&Body::DetectObstacleAhead>("DetectObstacleAhead")
-      .fn<&Body::GetAngle>("GetAngle")
+      .members<&Body::ApplyLinearImpulse, &Body::ApplyLinearImpulseToCenter, &Body::DestroySelf,
+               &Body::DetectObstacleAhead, &Body::GetAngle>()
       .fn<[](const Body& self, lua::Out<float>& x, lua::Out<float>& y) {
         const engine::Vector2 position = self.GetBodyPositionEx();
         x = position.x;
         y = position.y;
       }>("GetBodyPositionEx")
-      .fn<&Body::GetCollisionMask>("GetCollisionMask")
-      .fn<&Body::GetConfigID>("GetConfigID")
-      .fn<&Body::GetHp>("GetHp")
-      .fn<&Body::GetKefactor>("GetKefactor")
-      .fn<&Body::HasGroundSupport>("HasGroundSupport")
-      .fn<&Body::MovePosition>("MovePosition")
-      .fn<&Body::OnHpChanged>("OnHpChanged")
-      .fn<&Body::RayCastDetectObstacle>("RayCastDetectObstacle")
-      .fn<&Body::RayCastFromCenter>("RayCastFromCenter")
+      .members<&Body::GetCollisionMask, &Body::GetConfigID, &Body::GetHp, &Body::GetKefactor, &Body::HasGroundSupport,
+               &Body::MovePosition, &Body::OnHpChanged, &Body::RayCastDetectObstacle, &Body::RayCastFromCenter>()
       .fn<static_cast<bool (Body::*)(const std::shared_ptr<FixturePoints>&)>(&Body::ReplaceFixtures)>("ReplaceFixtures")
       .fn<static_cast<bool (Body::*)(const FixtureList&)>(&Body::ReplaceFixtures)>("ReplaceFixtures")
-      .fn<&Body::ResetFixtureScale>("ResetFixtureScale")
-      .fn<&Body::ScaleFixtures>("ScaleFixtures")
-      .fn<&Body::ScaleFixturesAndSetMass>("ScaleFixturesAndSetMass")
-      .fn<&Body::SetAngle>("SetAngle")
-      .fn<&Body::SetBodyGravityScale>("SetBodyGravityScale")
-      .fn<&Body::SetCollisionCategory>("SetCollisionCategory")
-      .fn<&Body::SetCollisionEnable>("SetCollisionEnable")
+      .members<&Body::ResetFixtureScale, &Body::ScaleFixtures, &Body::ScaleFixturesAndSetMass, &Body::SetAngle,
+               &Body::SetBodyGravityScale, &Body::SetCollisionCategory, &Body::SetCollisionEnable>()
       .fn<static_cast<void (Body::*)(const std::vector<CollisionCategory>&)>(&Body::SetCollisionMask)>(
           "SetCollisionMask")
       .fn<static_cast<void (Body::*)(std::int32_t)>(&Body::SetCollisionMask)>("SetCollisionMask")
-      .fn<&Body::SetHp>("SetHp")
-      .fn<&Body::SetIsSimulated>("SetIsSimulated")
-      .fn<&Body::SetKeFactor>("SetKeFactor");
+      .members<&Body::SetHp, &Body::SetIsSimulated, &Body::SetKeFactor>();
 
   using Bullet = Box2DBodyBullet;
-  r.cls<Bullet, Body>(paths::Box2DBodyBullet)
-      .prop<&Bullet::ownerObjID>("ownerObjID")
-      .prop<&Bullet::targetObjID>("targetObjID")
-      .prop<&Bullet::enableBoom>("enableBoom")
-      .prop<&Bullet::isAreaBoom>("isAreaBoom")
-      .prop<&Bullet::boomCollidesWith>("boomCollidesWith")
-      .fn<&Bullet::AddIgnoreType>("AddIgnoreType")
-      .fn<&Bullet::RemoveIgnoreType>("RemoveIgnoreType")
+  r.cls<Bullet, Body>()
+      .members<&Bullet::ownerObjID, &Bullet::targetObjID, &Bullet::enableBoom, &Bullet::isAreaBoom,
+               &Bullet::boomCollidesWith, &Bullet::AddIgnoreType, &Bullet::RemoveIgnoreType>()
       .fn<[](Bullet& self, const std::optional<std::vector<OBJ_TYPE>>& types) {
         self.SetIgnoreTypes(types.value_or(std::vector<OBJ_TYPE>()));
       }>("SetIgnoreTypes", std::nullopt)
-      .fn<&Bullet::AddIgnoreObjID>("AddIgnoreObjID")
-      .fn<&Bullet::RemoveIgnoreObjID>("RemoveIgnoreObjID")
+      .members<&Bullet::AddIgnoreObjID, &Bullet::RemoveIgnoreObjID>()
       .fn<[](Bullet& self, const std::optional<std::vector<std::int32_t>>& ids) {
         self.SetIgnoreObjIDs(ids.value_or(std::vector<std::int32_t>()));
       }>("SetIgnoreObjIDs", std::nullopt)
       .fn<&Bullet::SetIgnoreConfig>("SetIgnoreConfig", std::nullopt)
-      .fn<&Bullet::SetBoomDamageFactor>("SetBoomDamageFactor")
-      .fn<&Bullet::SetBoomParameters>("SetBoomParameters")
+      .members<&Bullet::SetBoomDamageFactor, &Bullet::SetBoomParameters>()
       .fn<[](const Bullet& self, lua::Out<std::int32_t>& radius, lua::Out<std::int32_t>& force,
              lua::Out<std::int32_t>& damageFactor) {
         radius = (self.boomRadius * 100).AsInt();
@@ -139,30 +77,20 @@ void BindBodies(lua::Registry& r) {
       }>("GetBoomParameters");
 
   using Obstacle = Box2DBodyObstacle;
-  r.cls<Obstacle, Body>(paths::Box2DBodyObstacle)
-      .prop<&Obstacle::enableBoom>("enableBoom")
-      .prop<&Obstacle::boomCollidesWith>("boomCollidesWith")
-      .prop<&Obstacle::dieEffConfigID>("dieEffConfigID")
-      .prop<&Obstacle::dieEffFrozenConfigID>("dieEffFrozenConfigID")
-      .fn<&Obstacle::Die>("Die")
-      .fn<&Obstacle::SetFroozen>("SetFroozen");
+  r.cls<Obstacle, Body>()
+      .members<&Obstacle::enableBoom, &Obstacle::boomCollidesWith, &Obstacle::dieEffConfigID,
+               &Obstacle::dieEffFrozenConfigID, &Obstacle::Die, &Obstacle::SetFroozen>();
 
   using Balloon = Box2DBodyBalloon;
-  r.enumeration<TargetFixRotation>(paths::TargetFixRotation,
-                                   {{"NOT_CHANGE", TargetFixRotation::NOT_CHANGE},
-                                    {"FIX_ROTATION", TargetFixRotation::FIX_ROTATION},
-                                    {"NOT_FIX_ROTATION", TargetFixRotation::NOT_FIX_ROTATION}});
-  r.cls<Balloon, Obstacle>(paths::Box2DBodyBalloon)
-      .prop<&Balloon::buoyancy>("buoyancy")
-      .prop<&Balloon::buoyancyEnabled>("buoyancyEnabled")
+  r.enumeration<TargetFixRotation>("TargetFixRotation");
+  r.cls<Balloon, Obstacle>()
+      .members<&Balloon::buoyancy, &Balloon::buoyancyEnabled>()
       .prop<[](const Balloon& self) { return self.jointTargetFixRotation; }>("targetFixRotation")
-      .fn<&Balloon::SetJointTarget>("SetJointTarget")
-      .fn<&Balloon::GetJointTarget>("GetJointTarget")
-      .fn<&Balloon::RemoveJoint>("RemoveJoint");
+      .members<&Balloon::SetJointTarget, &Balloon::GetJointTarget, &Balloon::RemoveJoint>();
 
-  r.cls<Box2DCustomData, engine::Component>(paths::Box2DCustomData).prop<&Box2DCustomData::stringList>("stringList");
-  r.cls<Box2DRenderer, engine::Component>(paths::Box2DRenderer)
-      .fn<&Box2DRenderer::SetRenderSpriteIndex>("SetRenderSpriteIndex");
+  r.cls<Box2DCustomData, engine::Component>().members<&Box2DCustomData::stringList>();
+  r.cls<Box2DRenderer, engine::Component>()
+      .members<&Box2DRenderer::SetRenderSpriteIndex>();
 }
 
 }  // namespace physics_game

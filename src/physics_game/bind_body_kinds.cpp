@@ -2,7 +2,6 @@
 #include <optional>
 #include <vector>
 
-#include "core/script/script_paths.h"
 #include "physics_game/bindings.h"
 #include "physics_game/kinds/box2d_body_free_fly.h"
 #include "physics_game/kinds/box2d_body_snowball.h"
@@ -12,23 +11,16 @@
 
 namespace physics_game {
 
-namespace paths = core::paths;
-
 namespace {
 using Ids = std::optional<std::vector<std::int32_t>>;  // nil for none
 }
 
 void BindBodyKinds(lua::Registry& r) {
   using FreeFly = Box2DBodyFreeFly;
-  r.cls<FreeFly, Box2DBody>(paths::Box2DBodyFreeFly)
-      .prop<&FreeFly::bounceForce>("bounceForce")
-      .fn<&FreeFly::StartFreeFlyMovement>("StartFreeFlyMovement")
-      .fn<&FreeFly::StopFreeFlyMovement>("StopFreeFlyMovement")
-      .fn<&FreeFly::PauseFreeFlyMovement>("PauseFreeFlyMovement")
-      .fn<&FreeFly::ResumeFreeFlyMovement>("ResumeFreeFlyMovement")
-      .fn<&FreeFly::IsMoving>("IsMoving")
-      .fn<&FreeFly::IsFreeFly>("IsFreeFly")
-      .fn<&FreeFly::GetFlyProgress>("GetFlyProgress")
+  r.cls<FreeFly, Box2DBody>()
+      .members<&FreeFly::bounceForce, &FreeFly::StartFreeFlyMovement, &FreeFly::StopFreeFlyMovement,
+               &FreeFly::PauseFreeFlyMovement, &FreeFly::ResumeFreeFlyMovement, &FreeFly::IsMoving,
+               &FreeFly::IsFreeFly, &FreeFly::GetFlyProgress>()
       .fn<[](const FreeFly& self, float rate, lua::Out<float>& x, lua::Out<float>& y) {
         const auto point = self.GetTrajectoryPoint(FP(rate));
         x = point ? point->X.AsFloat() : -99999;
@@ -36,20 +28,12 @@ void BindBodyKinds(lua::Registry& r) {
       }>("GetTrajectoryPointEx");
 
   using Snowball = Box2DBodySnowball;
-  r.cls<Snowball, Box2DBodyObstacle>(paths::Box2DBodySnowball)
-      .prop<&Snowball::enableSnowball>("enableSnowball")
-      .prop<&Snowball::scalePerMeter>("scalePerMeter")
-      .prop<&Snowball::massPerMeter>("massPerMeter")
-      .prop<&Snowball::maxScale>("maxScale")
-      .prop<&Snowball::maxMass>("maxMass")
-      .prop<&Snowball::maxDistance>("maxDistance")
-      .prop<&Snowball::roundDistanceLimit>("roundDistanceLimit")
-      .prop<&Snowball::colliderUpdateThreshold>("colliderUpdateThreshold")
-      .prop<&Snowball::cfgID>("cfgID")
-      .prop<&Snowball::showDiameterUI>("showDiameterUI")
-      .prop<&Snowball::pushImpulseFactor>("pushImpulseFactor")
-      .prop<&Snowball::bulletHitHorizontalFactor>("bulletHitHorizontalFactor")
-      .prop<&Snowball::bulletHitMaxVerticalSpeed>("bulletHitMaxVerticalSpeed")
+  r.cls<Snowball, Box2DBodyObstacle>()
+      .members<&Snowball::enableSnowball, &Snowball::scalePerMeter, &Snowball::massPerMeter, &Snowball::maxScale,
+               &Snowball::maxMass, &Snowball::maxDistance, &Snowball::roundDistanceLimit,
+               &Snowball::colliderUpdateThreshold, &Snowball::cfgID, &Snowball::showDiameterUI,
+               &Snowball::pushImpulseFactor, &Snowball::bulletHitHorizontalFactor,
+               &Snowball::bulletHitMaxVerticalSpeed>()
       .prop<&Snowball::TotalDistance>("TotalDistance")
       .prop<&Snowball::CurrentScale>("CurrentScale")
       .prop<&Snowball::CurrentMass>("CurrentMass")
@@ -65,28 +49,20 @@ void BindBodyKinds(lua::Registry& r) {
       .fn<&Snowball::IsOnGround>("GetIsOnGround")
       .fn<&Snowball::IsConsumed>("GetIsConsumed")
       .fn<[](const Snowball& self) { return self.showDiameterUI; }>("GetShowDiameterUI")
-      .fn<&Snowball::InitConfig>("InitConfig")
-      .fn<&Snowball::SetSnowballEnabled>("SetSnowballEnabled")
-      .fn<&Snowball::ResetRoundDistance>("ResetRoundDistance")
-      .fn<&Snowball::ConsumeByLua>("ConsumeByLua")
-      .fn<&Snowball::AddConsumeTargetType>("AddConsumeTargetType")
-      .fn<&Snowball::RemoveConsumeTargetType>("RemoveConsumeTargetType")
-      .fn<&Snowball::ClearConsumeTargetTypes>("ClearConsumeTargetTypes")
-      .fn<&Snowball::AddConsumeTargetObjID>("AddConsumeTargetObjID")
-      .fn<&Snowball::RemoveConsumeTargetObjID>("RemoveConsumeTargetObjID")
-      .fn<&Snowball::ClearConsumeTargetObjIDs>("ClearConsumeTargetObjIDs")
+      .members<&Snowball::InitConfig, &Snowball::SetSnowballEnabled, &Snowball::ResetRoundDistance,
+               &Snowball::ConsumeByLua, &Snowball::AddConsumeTargetType, &Snowball::RemoveConsumeTargetType,
+               &Snowball::ClearConsumeTargetTypes, &Snowball::AddConsumeTargetObjID,
+               &Snowball::RemoveConsumeTargetObjID, &Snowball::ClearConsumeTargetObjIDs>()
       .fn<[](Snowball& self, const Ids& ids) { self.SetConsumeTargetObjIDs(ids.value_or(Ids::value_type())); }>(
           "SetConsumeTargetObjIDs", std::nullopt);
 
-  r.cls<Box2DBodyUnit, Box2DBody>(paths::Box2DBodyUnit).fn<&Box2DBodyUnit::ApplyMoveImpulse>("ApplyMoveImpulse");
+  r.cls<Box2DBodyUnit, Box2DBody>().members<&Box2DBodyUnit::ApplyMoveImpulse>();
 
   using Volcano = Box2DBodyVolcano;
-  r.cls<Volcano, Box2DBody>(paths::Box2DBodyVolcano)
-      .prop<&Volcano::fireEffectId>("fireEffectId")
-      .prop<&Volcano::boomCollidesWith>("boomCollidesWith")
-      .fn<&Volcano::GetCurHp>("GetCurHp");
+  r.cls<Volcano, Box2DBody>()
+      .members<&Volcano::fireEffectId, &Volcano::boomCollidesWith, &Volcano::GetCurHp>();
 
-  r.cls<Box2DBodyWind, Box2DBody>(paths::Box2DBodyWind)
+  r.cls<Box2DBodyWind, Box2DBody>()
       .prop<&Box2DBodyWind::WindState, [](Box2DBodyWind& self, const Ids& ids) {
         self.RestoreStayBodies(ids.value_or(Ids::value_type()));
       }>("windState");

@@ -2,15 +2,12 @@
 #include <optional>
 #include <vector>
 
-#include "core/script/script_paths.h"
 #include "physics_game/bindings.h"
 #include "physics_game/box2d_manager.h"
 #include "physics_game/collision_info.h"
 #include "physics_game/ray_casts.h"
 
 namespace physics_game {
-
-namespace paths = core::paths;
 
 namespace {
 
@@ -81,38 +78,25 @@ std::int32_t CastMultiple(float fromX, float fromY, float toX, float toY, const 
 
 void BindWorld(lua::Registry& r) {
   using Manager = Box2DManager;
-  r.cls<Manager>(paths::Box2DManager)
+  r.cls<Manager>("Box2DManager")
       .prop<&Manager::Instance>("Instance")
-      .fn<&Manager::Init>("Init")
-      .fn<&Manager::SetVelocityDrag>("SetVelocityDrag")
-      .fn<&Manager::Step>("Step")
-      .fn<&Manager::Clear>("Clear")
-      .fn<&Manager::RegisterBody>("RegisterBody")
-      .fn<&Manager::UnregisterBody>("UnregisterBody")
-      .fn<&Manager::RegisterAnchorRotation>("RegisterAnchorRotation")
-      .fn<&Manager::UnregisterAnchorRotation>("UnregisterAnchorRotation")
-      .fn<&Manager::RegisterAnchorTranslation>("RegisterAnchorTranslation")
-      .fn<&Manager::UnregisterAnchorTranslation>("UnregisterAnchorTranslation")
-      .fn<&Manager::GetRegisteredBodyCount>("GetRegisteredBodyCount")
-      .fn<&Manager::GetRegisteredBodies>("GetRegisteredBodies")
+      .members<&Manager::Init, &Manager::SetVelocityDrag, &Manager::Step, &Manager::Clear, &Manager::RegisterBody,
+               &Manager::UnregisterBody, &Manager::RegisterAnchorRotation, &Manager::UnregisterAnchorRotation,
+               &Manager::RegisterAnchorTranslation, &Manager::UnregisterAnchorTranslation,
+               &Manager::GetRegisteredBodyCount, &Manager::GetRegisteredBodies>()
       .fn<[](Manager& self) { return self.GetRegisteredAnchorRotations().size(); }>("GetRegisteredAnchorRotationCount")
-      .fn<&Manager::GetRegisteredAnchorRotations>("GetRegisteredAnchorRotations")
+      .members<&Manager::GetRegisteredAnchorRotations>()
       .fn<[](Manager& self) { return self.GetRegisteredAnchorTranslations().size(); }>(
           "GetRegisteredAnchorTranslationCount")
-      .fn<&Manager::GetRegisteredAnchorTranslations>("GetRegisteredAnchorTranslations")
-      .fn<&Manager::GetWorldBodyCount>("GetWorldBodyCount")
-      .fn<&Manager::GetCurrentFrameNumber>("GetCurrentFrameNumber")
-      .fn<&Manager::GetWorld>("GetWorld")
-      .fn<&Manager::GetBodyComponent>("GetBodyComponent")
-      .fn<&Manager::GetBodyComponentByID>("GetBodyComponentByID")
-      .fn<&Manager::ResetAllSnowballRoundDistance>("ResetAllSnowballRoundDistance")
-      .fn<&Manager::CalculateReflectionAngle>("CalculateReflectionAngle");
+      .members<&Manager::GetRegisteredAnchorTranslations, &Manager::GetWorldBodyCount, &Manager::GetCurrentFrameNumber,
+               &Manager::GetWorld, &Manager::GetBodyComponent, &Manager::GetBodyComponentByID,
+               &Manager::ResetAllSnowballRoundDistance, &Manager::CalculateReflectionAngle>();
 
-  r.cls<NormalCollisionInfo>(paths::NormalCollisionInfo).ctor<Ref<Box2DBody>, Ref<Box2DBody>, Vector2>();
-  r.cls<BulletCollisionInfo>(paths::BulletCollisionInfo)
+  r.cls<NormalCollisionInfo>("NormalCollisionInfo").ctor<Ref<Box2DBody>, Ref<Box2DBody>, Vector2>();
+  r.cls<BulletCollisionInfo>("BulletCollisionInfo")
       .ctor<Ref<Box2DBody>, Ref<Box2DBody>, Vector2, Vector2, Vector2>();
 
-  r.cls<Utils>(paths::Box2DRayCastUtils)
+  r.cls<Utils>("Box2DRayCastUtils")
       .ctor<>()
       .fn<&CastOne<&Utils::RayCastAny>>("RayCastAny")
       .fn<&CastOneInFull<&Utils::RayCastAny>>("RayCastAny")
@@ -120,7 +104,7 @@ void BindWorld(lua::Registry& r) {
       .fn<&CastOneInFull<&Utils::RayCastClosest>>("RayCastClosest")
       .fn<&CastMultiple>("RayCastMultiple")
       .fn<&CastMultipleInFull>("RayCastMultiple")
-      .fn<&Utils::TurnMasks>("TurnMasks")
+      .members<&Utils::TurnMasks>()
       .fn<[] {}>("Dispose");  // casts keep nothing
 }
 

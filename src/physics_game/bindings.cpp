@@ -1,6 +1,6 @@
 #include "physics_game/bindings.h"
 
-#include "engine/component_type.h"
+#include "engine/scene/component_type.h"
 #include "physics_game/anchors/box2d_anchor_rotation.h"
 #include "physics_game/anchors/box2d_anchor_translation.h"
 #include "physics_game/box2d_debug_drawer.h"

@@ -7,7 +7,7 @@
 #include "core/event_dispatcher.h"
 #include "core/format.h"
 #include "engine/console.h"
-#include "engine/game_object.h"
+#include "engine/scene/game_object.h"
 #include "physics_game/box2d_manager.h"
 #include "physics_game/kinds/box2d_body_bullet.h"
 

@@ -12,8 +12,8 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/component.h"
-#include "engine/routine.h"
+#include "engine/scene/component.h"
+#include "engine/scene/routine.h"
 #include "physics/world.h"
 #include "physics_game/fixture_points.h"
 

@@ -8,9 +8,9 @@
 #include <utility>
 #include <vector>
 
-#include "engine/component.h"
 #include "engine/graphics/graphics_fwd.h"
 #include "engine/math.h"
+#include "engine/scene/component.h"
 
 namespace physics_game {
 

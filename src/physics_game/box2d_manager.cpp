@@ -7,7 +7,7 @@
 
 #include "core/format.h"
 #include "engine/console.h"
-#include "engine/game_object.h"
+#include "engine/scene/game_object.h"
 #include "lua/value.h"
 #include "physics_game/kinds/box2d_body_bullet.h"
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/math.h"
-#include "engine/ref.h"
+#include "engine/scene/ref.h"
 #include "physics_game/box2d_body.h"
 
 namespace physics_game {

@@ -2,8 +2,8 @@
 // way in cuts off what the fixed-point number can't hold.
 #pragma once
 
-#include "engine/fields.h"
 #include "engine/math.h"
+#include "engine/scene/fields.h"
 #include "lua/convert.h"
 #include "physics/fvector.h"
 

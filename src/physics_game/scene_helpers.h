@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "engine/game_object.h"
 #include "engine/graphics/renderer.h"
+#include "engine/scene/game_object.h"
 
 namespace physics_game {
 

@@ -1,6 +1,6 @@
 #include "platform_sdk/bindings.h"
 
-#include "engine/component_type.h"
+#include "engine/scene/component_type.h"
 #include "platform_sdk/host/mini_game_adapters.h"
 
 namespace platform_sdk {

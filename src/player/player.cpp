@@ -21,7 +21,7 @@
 #include "app/boot/game_loading_view.h"
 #include "app/boot/modules.h"
 #include "app/connect_services.h"
-#include "app/game_packer.h"
+#include "app/release/game_packer.h"
 #include "app/release/release_publisher.h"
 #include "core/files/path_utils.h"
 #include "core/script/lua_script_mgr.h"

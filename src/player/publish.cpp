@@ -7,7 +7,7 @@
 #include <filesystem>
 #include <iostream>
 
-#include "app/game_packer.h"
+#include "app/release/game_packer.h"
 #include "app/release/release_publisher.h"
 #include "engine/console.h"
 #include "engine/player.h"

@@ -2,7 +2,6 @@
 #include <stdexcept>
 #include <string>
 
-#include "core/script/script_paths.h"
 #include "render/bindings.h"
 #include "render/mini_additional_camera_data.h"
 
@@ -11,7 +10,7 @@ namespace render {
 using engine::Camera;
 
 void BindCameraData(lua::Registry& registry) {
-  registry.cls<CameraStack>(core::paths::CameraStack)
+  registry.cls<CameraStack>("Engine.CameraStack")
       .prop<[](const CameraStack& self) { return self.size(); }>("Count")
       .fn<[](CameraStack& self, Camera* camera) { self.emplace_back(camera); }>("Add")
       .fn<[](CameraStack& self, Camera* camera) {
@@ -28,9 +27,8 @@ void BindCameraData(lua::Registry& registry) {
                return self[size_t(i)];
              },
              [](const CameraStack& self) { return self.size(); }>();
-  registry.cls<MiniAdditionalCameraData, engine::Component>(core::paths::MiniAdditionalCameraData)
-      .prop<&MiniAdditionalCameraData::autoCameraStack>("autoCameraStack")
-      .prop<&MiniAdditionalCameraData::autoStackCameras>("autoStackCameras")
+  registry.cls<MiniAdditionalCameraData, engine::Component>()
+      .members<&MiniAdditionalCameraData::autoCameraStack, &MiniAdditionalCameraData::autoStackCameras>()
       .prop<&MiniAdditionalCameraData::cameraStack>("cameraStack");
 }
 

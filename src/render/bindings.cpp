@@ -1,13 +1,12 @@
 #include "render/bindings.h"
 
-#include "core/script/script_paths.h"
-#include "engine/component_type.h"
+#include "engine/scene/component_type.h"
 #include "render/mini_additional_camera_data.h"
 
 namespace render {
 
 void RegisterComponents() {
-  engine::ComponentType::Register<MiniAdditionalCameraData>(core::paths::MiniAdditionalCameraData);
+  engine::ComponentType::Register<MiniAdditionalCameraData>("PalomiteEngine.Rendering.Mini.MiniAdditionalCameraData");
 }
 
 void BindRender(lua::Registry& registry) {

@@ -5,8 +5,8 @@
 #include <memory>
 #include <vector>
 
-#include "engine/component.h"
 #include "engine/graphics/camera.h"
+#include "engine/scene/component.h"
 
 namespace render {
 

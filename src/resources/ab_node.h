@@ -6,7 +6,7 @@
 #include <unordered_set>
 
 #include "core/game_logger.h"
-#include "engine/asset_bundle.h"
+#include "engine/content/asset_bundle.h"
 #include "engine/player.h"
 
 namespace resources {

@@ -5,11 +5,8 @@ namespace resources {
 
 void BindResCtrl(lua::Registry& registry) {
   registry.cls<ResCtrl>("GameEngine.ResourcesNS.ResCtrl")
-      .fn<&ResCtrl::FullGC>("FullGC")
-      .fn<&ResCtrl::LuaGC>("LuaGC")
-      .fn<&ResCtrl::GetResUrl>("GetResUrl")
-      .fn<&ResCtrl::GetProtoData>("GetProtoData")
-      .fn<&ResCtrl::SetRetryDatas>("SetRetryDatas");
+      .members<&ResCtrl::FullGC, &ResCtrl::LuaGC, &ResCtrl::GetResUrl, &ResCtrl::GetProtoData,
+               &ResCtrl::SetRetryDatas>();
 }
 
 }  // namespace resources

@@ -1,6 +1,6 @@
 #include "resources/bindings.h"
 #include "resources/shader_mgr.h"
-#include "resources/sprite_manager_ii.h"
+#include "resources/pictures/sprite_manager_ii.h"
 
 namespace resources {
 
@@ -9,18 +9,14 @@ void BindSpritesAndShaders(lua::Registry& registry) {
       .ctor<>()
       .prop<&SpriteManagerII::Instance>("Instance")
       .fn<&SpriteManagerII::LoadSprite>("LoadSprite", LoadPriority::High)
-      .fn<&SpriteManagerII::CancelLoadSprite>("CancelLoadSprite")
-      .fn<&SpriteManagerII::Update>("Update")
+      .members<&SpriteManagerII::CancelLoadSprite, &SpriteManagerII::Update>()
       .fn<&SpriteManagerII::ClearFreeAtlas>("ClearFreeAtlas", false)
-      .fn<&SpriteManagerII::ClearCache>("ClearCache")
-      .fn<&SpriteManagerII::Clear>("Clear")
-      .fn<&SpriteManagerII::SetAtlasBasePath>("SetAtlasBasePath")
-      .fn<&SpriteManagerII::SetMaxLoadNum>("SetMaxLoadNum");
+      .members<&SpriteManagerII::ClearCache, &SpriteManagerII::Clear, &SpriteManagerII::SetAtlasBasePath,
+               &SpriteManagerII::SetMaxLoadNum>();
 
   registry.cls<ShaderMgr>("GameEngine.ResourcesNS.ShaderMgr")
       .prop<&ShaderMgr::instance>("instance")
-      .fn<&ShaderMgr::InitShaders>("InitShaders")
-      .fn<&ShaderMgr::Destroy>("Destroy");
+      .members<&ShaderMgr::InitShaders, &ShaderMgr::Destroy>();
 }
 
 }  // namespace resources

@@ -1,12 +1,11 @@
 #include "resources/bindings.h"
 
-#include "core/script/script_paths.h"
-#include "engine/component_type.h"
-#include "resources/raw_image_setter.h"
+#include "engine/scene/component_type.h"
+#include "resources/pictures/raw_image_setter.h"
 
 namespace resources {
 
-void RegisterComponents() { engine::ComponentType::Register<RawImageSetter>(core::paths::RawImageSetter); }
+void RegisterComponents() { engine::ComponentType::Register<RawImageSetter>("GameEngine.Utils.RawImageSetter"); }
 
 void BindResources(lua::Registry& registry) {
   RegisterComponents();

@@ -1,9 +1,9 @@
 #include "resources/extra_res_variant_util.h"
 
 #include "core/files/path_utils.h"
-#include "resources/res_manager.h"
-#include "update/game_updater.h"
-#include "update/game_version_mgr.h"
+#include "resources/bundles/res_manager.h"
+#include "update/game/game_updater.h"
+#include "update/game/game_version_mgr.h"
 
 namespace resources {
 

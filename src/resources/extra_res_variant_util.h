@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "update/device_variants.h"
+#include "update/game/device_variants.h"
 
 namespace resources {
 

@@ -1,7 +1,7 @@
 #include "resources/game_res_depender.h"
 
-#include "resources/res_depender.h"
-#include "resources/res_manager.h"
+#include "resources/bundles/res_depender.h"
+#include "resources/bundles/res_manager.h"
 
 namespace resources::game {
 

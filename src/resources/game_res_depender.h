@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "resources/bundle_needs.h"
+#include "resources/bundles/bundle_needs.h"
 
 namespace resources::game {
 

@@ -13,7 +13,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/game_object.h"
+#include "engine/scene/game_object.h"
 
 namespace resources {
 

@@ -5,15 +5,15 @@
 #include "core/files/path_utils.h"
 #include "core/game_logger.h"
 #include "core/script/lua_script_mgr.h"
-#include "engine/asset.h"
 #include "engine/player.h"
+#include "engine/scene/asset.h"
+#include "resources/bundles/queued/res_cache_pool.h"
+#include "resources/bundles/res_manager.h"
+#include "resources/bundles/res_manager_config.h"
 #include "resources/extra_res_variant_util.h"
-#include "resources/queued/res_cache_pool.h"
-#include "resources/res_manager.h"
-#include "resources/res_manager_config.h"
 #include "update/driver_config.h"
-#include "update/game_updater.h"
-#include "update/game_version_mgr.h"
+#include "update/game/game_updater.h"
+#include "update/game/game_version_mgr.h"
 
 namespace resources {
 

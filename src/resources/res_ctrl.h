@@ -8,7 +8,7 @@
 #include "engine/callback.h"
 #include "engine/parts.h"
 #include "lua/convert.h"
-#include "update/sw_download_file.h"
+#include "update/transfers/sw_download_file.h"
 
 namespace resources {
 

@@ -7,8 +7,8 @@
 #include "core/game_logger.h"
 #include "core/script/lua_script_mgr.h"
 #include "engine/parts.h"
+#include "resources/bundles/res_manager.h"
 #include "resources/error_text.h"
-#include "resources/res_manager.h"
 
 namespace resources {
 

@@ -14,7 +14,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "engine/routine.h"
+#include "engine/scene/routine.h"
 #include "resources/ab_node.h"
 #include "resources/game_res_depender.h"
 #include "resources/load_queue.h"

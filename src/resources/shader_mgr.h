@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/graphics/material.h"
-#include "engine/routine.h"
+#include "engine/scene/routine.h"
 #include "resources/asset_load_dict.h"
 
 namespace resources {

@@ -4,7 +4,7 @@
 
 #include "core/game_logger.h"
 #include "engine/player.h"
-#include "resources/res_manager.h"
+#include "resources/bundles/res_manager.h"
 
 namespace resources {
 

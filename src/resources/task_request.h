@@ -7,9 +7,9 @@
 #include <string>
 #include <vector>
 
-#include "engine/asset_bundle.h"
+#include "engine/content/asset_bundle.h"
 #include "engine/parts.h"
-#include "engine/routine.h"
+#include "engine/scene/routine.h"
 
 namespace resources {
 

@@ -1,6 +1,6 @@
 #include "terrain/bindings.h"
 
-#include "engine/component_type.h"
+#include "engine/scene/component_type.h"
 #include "terrain/scene/grid_cam.h"
 #include "terrain/scene/multi_level_bg.h"
 #include "terrain/scene/scene_2d_nav_mesh_helper.h"

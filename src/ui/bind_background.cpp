@@ -1,18 +1,12 @@
-#include "core/script/script_paths.h"
 #include "ui/bindings.h"
 #include "ui/boot/uni_bg.h"
 
 namespace ui {
 
 void BindBackground(lua::Registry& r) {
-  r.cls<UniBG>(core::paths::UniBG)
+  r.cls<UniBG>("Halvent.HalventEngine.UI.UniBG")
       .prop<&UniBG::Instance>("Instance")
-      .fn<&UniBG::Init>("Init")
-      .fn<&UniBG::Reload>("Reload")
-      .fn<&UniBG::AddBG>("AddBG")
-      .fn<&UniBG::RemoveBG>("RemoveBG")
-      .fn<&UniBG::ClearBGPath>("ClearBGPath")
-      .fn<&UniBG::Destroy>("Destroy");
+      .members<&UniBG::Init, &UniBG::Reload, &UniBG::AddBG, &UniBG::RemoveBG, &UniBG::ClearBGPath, &UniBG::Destroy>();
 }
 
 }  // namespace ui

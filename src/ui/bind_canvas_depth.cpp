@@ -1,4 +1,3 @@
-#include "core/script/script_paths.h"
 #include "ui/bindings.h"
 #include "ui/canvas_depth.h"
 
@@ -8,17 +7,10 @@ void BindCanvasDepth(lua::Registry& r) {
   using Depth = CanvasDepth;
   using Name = std::string;
   using Full = void (Depth::*)(Name, int32_t, bool, bool, int32_t);
-  r.cls<Depth, engine::Component>(core::paths::CanvasDepth)
-      .prop<&Depth::order>("order")
-      .fn<&Depth::GetIsParticle>("GetIsParticle")
-      .fn<&Depth::GetIsUI>("GetIsUI")
-      .fn<&Depth::GetOrder>("GetOrder")
-      .fn<&Depth::GetOrderOffset>("GetOrderOffset")
-      .fn<&Depth::GetSortingLayerName>("GetSortingLayerName")
-      .fn<&Depth::SetDepth>("SetDepth")
-      .fn<&Depth::SetIsUI>("SetIsUI")
-      .fn<&Depth::SetOrder>("SetOrder")
-      .fn<&Depth::SetOrderOffset>("SetOrderOffset")
+  r.cls<Depth, engine::Component>()
+      .members<&Depth::order, &Depth::GetIsParticle, &Depth::GetIsUI, &Depth::GetOrder, &Depth::GetOrderOffset,
+               &Depth::GetSortingLayerName, &Depth::SetDepth, &Depth::SetIsUI, &Depth::SetOrder,
+               &Depth::SetOrderOffset>()
       .fn<static_cast<void (Depth::*)(Name)>(&Depth::SetLayerAndOrder)>("SetLayerAndOrder")
       .fn<static_cast<void (Depth::*)(Name, int32_t)>(&Depth::SetLayerAndOrder)>("SetLayerAndOrder")
       .fn<static_cast<void (Depth::*)(Name, int32_t, bool)>(&Depth::SetLayerAndOrder)>("SetLayerAndOrder")

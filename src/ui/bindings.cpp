@@ -1,7 +1,6 @@
 #include "ui/bindings.h"
 
-#include "core/script/script_paths.h"
-#include "engine/component_type.h"
+#include "engine/scene/component_type.h"
 #include "ui/canvas_depth.h"
 #include "ui/capture/ui_capture.h"
 #include "ui/capture/ui_mask.h"
@@ -38,7 +37,7 @@ using engine::ComponentType;
 
 void RegisterComponents() {
   ComponentType::Register<ButtonRaycastThrough>("ButtonRaycastThrough");
-  ComponentType::Register<CanvasDepth>(core::paths::CanvasDepth);
+  ComponentType::Register<CanvasDepth>("Halvent.HalventEngine.UI.CanvasDepth");
   ComponentType::Register<ChasePosition>("GameEngine.Utils.ChasePosition");
   ComponentType::Register<CustomMeshImage>("CustomMeshImage");
   ComponentType::Register<CustomMeshRawImage>("CustomMeshRawImage");
@@ -54,27 +53,27 @@ void RegisterComponents() {
   ComponentType::Register<HoleMask>("Halvent.HalventEngine.UI.HoleMask");
   ComponentType::Register<HrefText>("HrefText");
   ComponentType::Register<ImageWrapper>("Game.UI.ImageWrapper");
-  ComponentType::Register<ObjectRecorder>(core::paths::ObjectRecorder);
+  ComponentType::Register<ObjectRecorder>("GameEngine.Utils.ObjectRecorder");
   ComponentType::Register<ParticleWrapper>("Game.UI.ParticleWrapper");
   ComponentType::Register<PolygonClick>("PolygonClick");
   ComponentType::Register<PolygonImage>("PolygonImage");
   ComponentType::Register<SpriteStateSwitcher>("GameScript.SpriteStateSwitcher");
   ComponentType::Register<TextEllipsis>("TextEllipsis");
-  ComponentType::Register<TextGradient>(core::paths::TextGradient);
-  ComponentType::Register<UGUIClickHandler>(core::paths::UGUIClickHandler);
-  ComponentType::Register<UGUIGuideClickHandler>(core::paths::UGUIGuideClickHandler);
-  ComponentType::Register<UGUIGuidePressHandler>(core::paths::UGUIGuidePressHandler);
-  ComponentType::Register<UGUIPointerUpDownHandler>(core::paths::UGUIPointerUpDownHandler);
-  ComponentType::Register<UIAnimationHelper>(core::paths::UIAnimationHelper);
-  ComponentType::Register<UIBoxSlider>(core::paths::UIBoxSlider);
+  ComponentType::Register<TextGradient>("GameEngine.Utils.TextGradient");
+  ComponentType::Register<UGUIClickHandler>("GameEngine.Utils.UGUIClickHandler");
+  ComponentType::Register<UGUIGuideClickHandler>("GameEngine.Utils.UGUIGuideClickHandler");
+  ComponentType::Register<UGUIGuidePressHandler>("GameEngine.Utils.UGUIGuidePressHandler");
+  ComponentType::Register<UGUIPointerUpDownHandler>("GameEngine.Utils.UGUIPointerUpDownHandler");
+  ComponentType::Register<UIAnimationHelper>("GameEngine.Utils.UIAnimationHelper");
+  ComponentType::Register<UIBoxSlider>("GameEngine.Utils.UIBoxSlider");
   ComponentType::Register<UICapture>("UICapture");
-  ComponentType::Register<UIColorHSBoxSlider>(core::paths::UIColorHSBoxSlider);
-  ComponentType::Register<UIColorPicker>(core::paths::UIColorPicker);
+  ComponentType::Register<UIColorHSBoxSlider>("GameEngine.Utils.UIColorHSBoxSlider");
+  ComponentType::Register<UIColorPicker>("GameEngine.Utils.UIColorPicker");
   ComponentType::Register<UIEffectButton>("UIEffectButton");
   ComponentType::Register<UIEffectElement>("UIEffectElement");
   ComponentType::Register<UIFollowCurve>("GameEngine.GameUse.UIFollowCurve");
   ComponentType::Register<UILabelMultiLanguage>("UILabelMultiLanguage");
-  ComponentType::Register<UIMask>(core::paths::UIMask);
+  ComponentType::Register<UIMask>("GameEngine.Utils.UIMask");
   ComponentType::Register<UIMGActiveAnimation>("UIMG.UIMGActiveAnimation");
   ComponentType::Register<UIMGCircleLine>("UIMG.UIMGCircleLine");
   ComponentType::Register<UIMGComBase>("UIMG.UIMGComBase");
@@ -86,9 +85,9 @@ void RegisterComponents() {
   ComponentType::Register<UIMGStraightLine>("UIMG.UIMGStraightLine");
   ComponentType::Register<UIMGSystem>("UIMG.UIMGSystem");
   ComponentType::Register<UIMGTLConfigPlayer>("UIMG.UIMGTLConfigPlayer");
-  ComponentType::Register<UITriangleSlider>(core::paths::UITriangleSlider);
+  ComponentType::Register<UITriangleSlider>("GameEngine.Utils.UITriangleSlider");
   ComponentType::Register<UText>("UText");
-  ComponentType::Register<WXTouchEventHandler>(core::paths::WXTouchEventHandler);
+  ComponentType::Register<WXTouchEventHandler>("GameEngine.Utils.WXTouchEventHandler");
 
   engine::Assets::Register<UIMGConfigChgSprite>();
   engine::Assets::Register<UIMGConfigColorChg>();

@@ -6,7 +6,7 @@
 #include <limits>
 #include <string>
 
-#include "engine/component.h"
+#include "engine/scene/component.h"
 
 namespace ui {
 

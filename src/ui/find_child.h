@@ -3,7 +3,7 @@
 
 #include <string_view>
 
-#include "engine/game_object.h"
+#include "engine/scene/game_object.h"
 
 namespace ui {
 

@@ -8,8 +8,8 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/component.h"
-#include "engine/game_object.h"
+#include "engine/scene/component.h"
+#include "engine/scene/game_object.h"
 
 namespace ui {
 

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/asset_bundle.h"
+#include "engine/content/asset_bundle.h"
 
 namespace update {
 

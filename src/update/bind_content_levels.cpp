@@ -1,17 +1,12 @@
 #include "update/bindings.h"
-#include "update/dlc_updater_vip.h"
+#include "update/game/dlc_updater_vip.h"
 
 namespace update {
 
 void BindContentLevels(lua::Registry& registry) {
   using VIP = DLCUpdaterVIP;
   registry.cls<VIP>("Halvent.HalventEngine.Base.DLCUpdaterVIP")
-      .fn<&VIP::DownloadDLC>("DownloadDLC")
-      .fn<&VIP::KillDLC>("KillDLC")
-      .fn<&VIP::Stop>("Stop")
-      .fn<&VIP::Continue>("Continue")
-      .fn<&VIP::GetCurrentDLC>("GetCurrentDLC")
-      .fn<&VIP::GetMaxDLC>("GetMaxDLC")
+      .members<&VIP::DownloadDLC, &VIP::KillDLC, &VIP::Stop, &VIP::Continue, &VIP::GetCurrentDLC, &VIP::GetMaxDLC>()
       .prop<&VIP::GetWaitFrame, &VIP::SetWaitFrame>("waitFrame")
       .prop<&VIP::GetSpeedLimit, &VIP::SetSpeedLimit>("speedLimit")
       .prop<&VIP::GetMinLastTime, &VIP::SetMinLastTime>("minLastTime")

@@ -5,8 +5,8 @@
 #include "net/apm_system.h"
 #include "update/confirm_dialog.h"
 #include "update/driver_config.h"
-#include "update/log_respond_data.h"
 #include "update/tp_helper.h"
+#include "update/transfers/log_respond_data.h"
 
 namespace update {
 

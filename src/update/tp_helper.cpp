@@ -2,7 +2,7 @@
 
 #include "core/game_logger.h"
 #include "engine/json.h"
-#include "update/simple_loader.h"
+#include "update/transfers/simple_loader.h"
 
 namespace update {
 

@@ -8,7 +8,7 @@
 #include <string_view>
 
 #include "engine/parts.h"
-#include "engine/routine.h"
+#include "engine/scene/routine.h"
 
 namespace update {
 

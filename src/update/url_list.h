@@ -13,7 +13,7 @@
 #include <vector>
 
 #include "engine/callback.h"
-#include "engine/routine.h"
+#include "engine/scene/routine.h"
 #include "net/net_helper.h"
 
 namespace update {

@@ -1,8 +1,8 @@
 #include "app/fps.h"
 
 #include "app/bindings.h"
-#include "engine/profiler.h"
-#include "engine/screen.h"
+#include "engine/host/profiler.h"
+#include "engine/host/screen.h"
 #include "engine/ui/gui.h"
 #include "support/scripted_game.h"
 

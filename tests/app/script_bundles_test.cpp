@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "app/game_packer.h"
 #include "app/lua_file_manager.h"
+#include "app/release/game_packer.h"
 #include "core/script/lua_script_mgr.h"
 #include "engine/file_io.h"
 #include "resources/resources_manager.h"

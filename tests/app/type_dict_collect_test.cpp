@@ -1,7 +1,7 @@
 #include "core/scene/type_dict_collect.h"
 
 #include "app/bindings.h"
-#include "engine/asset.h"
+#include "engine/scene/asset.h"
 #include "support/game_fixture.h"
 #include "ui/motion/fly_tweens.h"
 

@@ -1,6 +1,6 @@
 #include "core/kernel_data.h"
 
-#include "engine/asset.h"
+#include "engine/scene/asset.h"
 #include "support/scripted_game.h"
 
 using namespace core;

@@ -4,8 +4,8 @@
 #include "core/quality_settings_utils.h"
 #include "core/scene/auto_rotate.h"
 #include "core/scene/shader_utils.h"
-#include "engine/device.h"
-#include "engine/screen.h"
+#include "engine/host/device.h"
+#include "engine/host/screen.h"
 #include "engine/ui/rect_transform.h"
 #include "support/scripted_game.h"
 

@@ -1,8 +1,8 @@
 #include "core/scene/auto_rotate.h"
 #include "core/scene/scene_object_extensions.h"
 #include "engine/graphics/camera.h"
-#include "engine/input.h"
-#include "engine/screen.h"
+#include "engine/host/input.h"
+#include "engine/host/screen.h"
 #include "engine/ui/rect_transform.h"
 #include "support/scripted_game.h"
 

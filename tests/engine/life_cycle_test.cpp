@@ -18,7 +18,7 @@ struct LifeCycle : testing::Test {
 TEST_F(LifeCycle, FollowsOneOrder) {
   GameObject& object = GameObject::Create("door");
   game.player.afterFixedStep.Add([&] { events.push_back("after fixed"); });
-  game.player.animation.Add([&] { events.push_back("animation"); });
+  game.player.beforeLateFrame.Add([&] { events.push_back("animation"); });
   game.player.rendering.Add([&] { events.push_back("rendering"); });
   Probe& probe = Add(object);
   EXPECT_EQ(Taken(), (Events{"create", "enable"}));
@@ -176,7 +176,7 @@ TEST_F(LifeCycle, AFaultInOneHookCostsNoOneElseTheirFrame) {
 }
 
 TEST_F(LifeCycle, AFaultInOneExtraCallCostsNoOtherItsTurn) {
-  for (CallbackList<void()>* list : {&game.player.afterFixedStep, &game.player.animation, &game.player.rendering}) {
+  for (CallbackList<void()>* list : {&game.player.afterFixedStep, &game.player.beforeLateFrame, &game.player.rendering}) {
     list->Add([] { throw std::runtime_error("stuck"); });
     list->Add([&] { events.push_back("next"); });
   }

@@ -2,7 +2,7 @@
 
 #include <thread>
 
-#include "engine/asset_bundle.h"
+#include "engine/content/asset_bundle.h"
 #include "engine/probe.h"
 #include "support/game_fixture.h"
 

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/component.h"
+#include "engine/scene/component.h"
 
 using Events = std::vector<std::string>;
 

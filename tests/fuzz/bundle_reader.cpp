@@ -4,8 +4,8 @@
 #include <filesystem>
 #include <string>
 
-#include "engine/asset_bundle.h"
 #include "engine/console.h"
+#include "engine/content/asset_bundle.h"
 #include "engine/graphics/image.h"
 #include "engine/player.h"
 

@@ -108,29 +108,26 @@ class Binding : public testing::Test {
   Binding() {
     auto r = std::make_shared<Registry>();
     r->extend<Square>().fn<[](Square& s) { return s.size * s.size; }>("Area");  // before its class is registered
-    r->cls<Square, Shape, Named>("Game.Shapes.Square").ctor<float, std::string>(2.0f, "square").prop<&Square::size>("size");
-    r->cls<Shape>("Game.Shapes.Shape").fn<&Shape::Kind>("Kind").prop<&Shape::sides>("sides").prop<&Shape::fixed>("fixed");
-    r->cls<Named>("Game.Shapes.Named").fn<&Named::Label>("Label");
-    r->cls<Guest>("Game.Guest").ctor<>().fn<&Guest::Self>("Self").fn<&Guest::Shared>("Shared").prop<&Guest::leaves>("leaves");
-    r->cls<Stone>("Game.Stone").prop<&Stone::weight>("weight");
-    r->cls<Lone>("Game.Lone").ctor<>().fn<&Lone::Label>("Label").prop<&Lone::sides>("sides").prop<&Lone::Label>("label");
+    r->cls<Square, Shape, Named>("Game.Shapes.Square").ctor<float, std::string>(2.0f, "square").members<&Square::size>();
+    r->cls<Shape>("Game.Shapes.Shape").members<&Shape::Kind>().prop<&Shape::sides>("sides").members<&Shape::fixed>();
+    r->cls<Named>("Game.Shapes.Named").members<&Named::Label>();
+    r->cls<Guest>("Game.Guest").ctor<>().fn<&Guest::Self>("Self").members<&Guest::Shared>().prop<&Guest::leaves>("leaves");
+    r->cls<Stone>("Game.Stone").members<&Stone::weight>();
+    r->cls<Lone>("Game.Lone").ctor<>().members<&Lone::Label>().prop<&Lone::sides>("sides").prop<&Lone::Label>("label");
     r->cls<engine::GameObject>("Game.GameObject").prop<&engine::GameObject::Name, &engine::GameObject::SetName>("name");
     r->cls<engine::Component>("Game.Component");
-    r->cls<Mover, engine::Component>("Game.Mover").fn<&Mover::Move>("Move", 1).prop<&Mover::speed>("speed").prop<&Mover::moves>("moves");
+    r->cls<Mover, engine::Component>("Game.Mover").fn<&Mover::Move>("Move", 1).members<&Mover::speed, &Mover::moves>();
     r->cls<ByteArray>("Game.ByteArray")
         .items<[](ByteArray& a, int i) { return int(uint8_t(a.bytes.at(size_t(i)))); },
                [](ByteArray& a) { return a.bytes.size(); }>();
     r->enumeration<Link>("Game.Link", {{"DOWN", Link::Down}, {"UP", Link::Up}});
     r->callback<void(int)>("Tools.OnChange");
     r->cls<Tools>("Tools")
-        .fn<&Tools::Twice>("Twice").fn<&Tools::Change>("Change")
-        .fn<&Tools::Text>("Text").fn<&Tools::Text2>("Text").fn<&Tools::Text3>("Text")
-        .fn<&Tools::Locate>("Locate").fn<&Tools::LocateStrictly>("LocateStrictly")
-        .fn<&Tools::Count>("Count").fn<&Tools::Stronger>("Stronger").fn<&Tools::Length>("Length").fn<&Tools::Wrap>("Wrap")
-        .fn<&Tools::Fail>("Fail").fn<&Tools::Reversed>("Reversed").fn<&Tools::IsUp>("IsUp").fn<&Tools::Holds>("Holds")
-        .fn<&Tools::Fill>("Fill").fn<&Tools::Take>("Take").fn<&Tools::Try>("Try")
-        .fn<&Tools::Sum>("Sum").fn<&Tools::MovesOf>("MovesOf").fn<&Tools::Ask>("Ask").fn<&Tools::Encrypt>("Encrypt")
-        .prop<&Tools::volume>("volume").prop<&Tools::changed>("changed");
+        .members<&Tools::Twice, &Tools::Change, &Tools::Text>().fn<&Tools::Text2>("Text").fn<&Tools::Text3>("Text")
+        .members<&Tools::Locate, &Tools::LocateStrictly, &Tools::Count, &Tools::Stronger, &Tools::Length, &Tools::Wrap,
+                 &Tools::Fail, &Tools::Reversed, &Tools::IsUp, &Tools::Holds, &Tools::Fill, &Tools::Take, &Tools::Try,
+                 &Tools::Sum, &Tools::MovesOf, &Tools::Ask, &Tools::Encrypt>()
+        .prop<&Tools::volume>("volume").members<&Tools::changed>();
     state.Use(r);
     while (!state.Show(shown, 2)) shown += 2;  // in portions, as the game does
   }

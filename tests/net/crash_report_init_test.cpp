@@ -1,6 +1,6 @@
 #include "net/crash_report_init.h"
 
-#include "engine/crash_reporter.h"
+#include "engine/host/crash_reporter.h"
 #include "support/game_fixture.h"
 
 TEST(CrashReportInit, TriesThreeTimesAndNeverStopsTheGame) {

@@ -1,7 +1,7 @@
 // HTTP as the scripts use it, against a real server.
 #include "net/http_request.h"
 
-#include "engine/asset.h"
+#include "engine/scene/asset.h"
 #include "net/net_game.h"
 #include "support/content_server.h"
 

@@ -8,7 +8,7 @@
 
 #include "core/event_dispatcher.h"
 #include "core/script/bindings.h"
-#include "engine/game_object.h"
+#include "engine/scene/game_object.h"
 #include "physics_game/bindings.h"
 #include "physics_game/box2d_manager.h"
 #include "support/scripted_game.h"

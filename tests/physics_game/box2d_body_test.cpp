@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "engine/asset_bundle.h"
+#include "engine/content/asset_bundle.h"
 #include "engine/graphics/renderer.h"
 #include "physics_game/battle.h"
 #include "physics_game/kinds/box2d_body_balloon.h"

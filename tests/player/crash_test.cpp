@@ -8,7 +8,7 @@
 
 #include "app/boot/published_game.h"
 #include "core/files/md5_hash.h"
-#include "update/game_version_entry.h"
+#include "update/game/game_version_entry.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 #include <map>
 
 #include "core/files/nrbf.h"
+#include "resources/bundles/res_depender.h"
 #include "resources/object_creator.h"
 #include "resources/object_pool.h"
-#include "resources/res_depender.h"
 #include "resources/res_load_and_inst_helper.h"
 #include "resources/resources_manager.h"
 #include "support/resource_game.h"

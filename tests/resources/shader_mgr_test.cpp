@@ -1,7 +1,7 @@
 #include "resources/shader_mgr.h"
 
 #include "core/scene/shader_utils.h"
-#include "resources/rsm_uni_bg_loader.h"
+#include "resources/pictures/rsm_uni_bg_loader.h"
 #include "support/sprite_game.h"
 
 using namespace resources;

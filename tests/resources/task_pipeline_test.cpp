@@ -1,8 +1,8 @@
 // The queued loads. Nothing in the game feeds them, so the tests bring a feed of their own.
 #include "core/time_helper.h"
-#include "engine/asset.h"
-#include "resources/queued/do_task_dispatcher.h"
-#include "resources/res_depender.h"
+#include "engine/scene/asset.h"
+#include "resources/bundles/queued/do_task_dispatcher.h"
+#include "resources/bundles/res_depender.h"
 #include "support/resource_game.h"
 
 namespace resources {

@@ -1,7 +1,7 @@
 // A logged game with the atlas's fill shader, and coloured textures by name.
 #pragma once
 
-#include "resources/dynamic_atlas.h"
+#include "resources/pictures/dynamic_atlas.h"
 #include "support/logged_game.h"
 
 struct AtlasGame : LoggedGame {

@@ -9,8 +9,8 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/bundle_writer.h"
 #include "engine/console.h"
+#include "engine/content/bundle_writer.h"
 #include "engine/player.h"
 
 // Gone with all inside it at the end.

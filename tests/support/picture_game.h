@@ -1,9 +1,9 @@
 // A screen whose canvas stands before a camera that takes pictures of it.
 #pragma once
 
-#include "engine/game_object.h"
 #include "engine/graphics/camera.h"
 #include "engine/graphics/render_target.h"
+#include "engine/scene/game_object.h"
 #include "support/screen_game.h"
 
 struct PictureGame : ScreenGame {

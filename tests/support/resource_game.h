@@ -10,16 +10,16 @@
 #include "core/coroutine_helper.h"
 #include "core/files/md5_hash.h"
 #include "core/files/path_utils.h"
-#include "engine/asset_bundle.h"
-#include "engine/bundle_writer.h"
+#include "engine/content/asset_bundle.h"
+#include "engine/content/bundle_writer.h"
 #include "engine/file_io.h"
+#include "resources/bundles/res_manager.h"
+#include "resources/bundles/res_manager_config.h"
 #include "resources/res_ctrl.h"
-#include "resources/res_manager.h"
-#include "resources/res_manager_config.h"
 #include "support/content_server.h"
 #include "support/logged_game.h"
 #include "update/driver_config.h"
-#include "update/game_version_mgr.h"
+#include "update/game/game_version_mgr.h"
 
 class ResourceGame : public LoggedGame {
  public:

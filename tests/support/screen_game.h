@@ -5,9 +5,9 @@
 //   game.Tap({120, 60});
 #pragma once
 
+#include "engine/host/input.h"
+#include "engine/host/screen.h"
 #include "engine/ui/canvas.h"
-#include "engine/input.h"
-#include "engine/screen.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/ui_image.h"
 #include "support/game_fixture.h"

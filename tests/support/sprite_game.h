@@ -1,8 +1,8 @@
 // A resource game with both managers at work: bundles in the package folder are there to be loaded.
 #pragma once
 
+#include "resources/pictures/sprite_manager_ii.h"
 #include "resources/resources_manager.h"
-#include "resources/sprite_manager_ii.h"
 #include "support/resource_game.h"
 
 struct SpriteGame : ResourceGame {

@@ -3,8 +3,8 @@
 #include "engine/graphics/texture.h"
 #include "support/content_server.h"
 #include "support/logged_game.h"
-#include "update/simple_downloader.h"
-#include "update/simple_loader.h"
+#include "update/transfers/simple_downloader.h"
+#include "update/transfers/simple_loader.h"
 
 using namespace update;
 

@@ -11,8 +11,8 @@
 #include "support/scripted_game.h"
 #include "update/bindings.h"
 #include "update/driver_config.h"
-#include "update/game_updater.h"
-#include "update/game_version_mgr.h"
+#include "update/game/game_updater.h"
+#include "update/game/game_version_mgr.h"
 
 struct UpdatedGame : ScriptedGame {
   UpdatedGame() : ScriptedGame(&update::BindUpdate) {

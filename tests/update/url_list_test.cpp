@@ -5,8 +5,8 @@
 #include "support/scripted_game.h"
 #include "update/bindings.h"
 #include "update/driver_config.h"
+#include "update/game/umain_helper.h"
 #include "update/game_extensions.h"
-#include "update/umain_helper.h"
 
 using namespace update;
 

@@ -11,8 +11,8 @@
 #include <stdexcept>
 
 #include "core/base_logger.h"
-#include "engine/game_object.h"
 #include "engine/parts.h"
+#include "engine/scene/game_object.h"
 
 namespace app {
 

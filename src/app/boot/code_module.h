@@ -9,7 +9,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/component.h"
+#include "engine/scene/component.h"
 
 namespace app {
 

@@ -8,7 +8,7 @@
 #include "core/files/path_utils.h"
 #include "core/platform_utils.h"
 #include "core/scene/screen_resize_helper.h"
-#include "engine/asset_bundle.h"
+#include "engine/content/asset_bundle.h"
 #include "engine/player.h"
 #include "engine/ui/event_system.h"
 #include "net/apm_system.h"
@@ -17,11 +17,11 @@
 #include "ui/boot/sl_uni_bg_loader.h"
 #include "ui/boot/uconfirm_view.h"
 #include "ui/boot/uni_bg.h"
+#include "update/boot/driver_updater.h"
+#include "update/boot/driver_version_mgr.h"
 #include "update/driver_config.h"
-#include "update/driver_updater.h"
-#include "update/driver_version_mgr.h"
-#include "update/simple_loader.h"
 #include "update/tp_helper.h"
+#include "update/transfers/simple_loader.h"
 
 namespace app {
 

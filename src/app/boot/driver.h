@@ -9,11 +9,11 @@
 #include <string_view>
 
 #include "app/boot/code_module.h"
-#include "engine/component.h"
-#include "engine/ref.h"
+#include "engine/scene/component.h"
+#include "engine/scene/ref.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/text.h"
-#include "update/driver_files.h"
+#include "update/boot/driver_files.h"
 
 namespace app {
 

@@ -4,8 +4,8 @@
 
 #include <cstdint>
 
-#include "engine/game_object.h"
 #include "engine/parts.h"
+#include "engine/scene/game_object.h"
 
 namespace app {
 

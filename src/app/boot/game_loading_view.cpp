@@ -11,16 +11,16 @@
 #include "core/game_define.h"
 #include "core/game_logger.h"
 #include "core/scene/screen_resize_helper.h"
-#include "engine/device.h"
+#include "engine/host/device.h"
 #include "engine/player.h"
 #include "engine/ui/ui_image.h"
 #include "lua/convert.h"
 #include "ui/boot/uni_bg.h"
 #include "ui/canvas_depth.h"
 #include "ui/find_child.h"
+#include "update/game/umain_helper.h"
 #include "update/game_extensions.h"
 #include "update/tp_helper.h"
-#include "update/umain_helper.h"
 
 namespace app {
 

@@ -13,11 +13,11 @@
 #include "net/apm_system.h"
 #include "platform_sdk/host/dev_base_config.h"
 #include "platform_sdk/host/device_info.h"
+#include "update/boot/driver_version_mgr.h"
 #include "update/driver_config.h"
-#include "update/driver_version_mgr.h"
+#include "update/game/game_updater.h"
+#include "update/game/game_version_mgr.h"
 #include "update/game_comm_paths.h"
-#include "update/game_updater.h"
-#include "update/game_version_mgr.h"
 #include "update/tp_helper.h"
 
 namespace app {

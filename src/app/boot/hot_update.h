@@ -9,10 +9,10 @@
 #include <vector>
 
 #include "app/boot/question.h"
-#include "engine/routine.h"
-#include "update/android_pkg_downloader.h"
-#include "update/game_version_entry.h"
-#include "update/umain_helper.h"
+#include "engine/scene/routine.h"
+#include "update/game/game_version_entry.h"
+#include "update/game/umain_helper.h"
+#include "update/transfers/android_pkg_downloader.h"
 
 namespace app {
 

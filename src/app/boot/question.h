@@ -9,7 +9,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/routine.h"
+#include "engine/scene/routine.h"
 
 namespace app {
 

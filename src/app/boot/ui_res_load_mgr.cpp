@@ -7,7 +7,7 @@
 #include "core/game_logger.h"
 #include "engine/player.h"
 #include "ui/boot/uni_bg.h"
-#include "update/simple_loader.h"
+#include "update/transfers/simple_loader.h"
 
 namespace app {
 

@@ -3,11 +3,11 @@
 
 #include <string>
 
-#include "engine/asset_bundle.h"
 #include "engine/callback.h"
-#include "engine/game_object.h"
+#include "engine/content/asset_bundle.h"
 #include "engine/parts.h"
-#include "engine/routine.h"
+#include "engine/scene/game_object.h"
+#include "engine/scene/routine.h"
 #include "engine/ui/font.h"
 
 namespace app {

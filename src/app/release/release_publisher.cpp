@@ -11,14 +11,14 @@
 #include <utility>
 
 #include "core/files/md5_hash.h"
-#include "engine/asset_bundle.h"
-#include "engine/bundle_writer.h"
+#include "engine/content/asset_bundle.h"
+#include "engine/content/bundle_writer.h"
 #include "engine/file_io.h"
-#include "resources/res_tables.h"
-#include "update/game_version_entry.h"
-#include "update/game_version_mgr.h"
-#include "update/simple_downloader.h"
+#include "resources/bundles/res_tables.h"
+#include "update/game/game_version_entry.h"
+#include "update/game/game_version_mgr.h"
 #include "update/tp_helper.h"
+#include "update/transfers/simple_downloader.h"
 #include "update/url_list.h"
 
 namespace app {

@@ -7,7 +7,7 @@
 #include "core/base_logger.h"
 #include "core/files/base64.h"
 #include "core/files/file_utils.h"
-#include "engine/asset.h"
+#include "engine/scene/asset.h"
 
 namespace core {
 

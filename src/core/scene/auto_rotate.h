@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/player.h"
-#include "engine/transform.h"
+#include "engine/scene/transform.h"
 
 namespace core {
 

@@ -1,7 +1,7 @@
 // What code and scripts do with a scene object and all below it.
 #pragma once
 
-#include "engine/game_object.h"
+#include "engine/scene/game_object.h"
 
 namespace core {
 

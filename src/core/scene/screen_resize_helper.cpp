@@ -4,8 +4,8 @@
 
 #include "core/base_logger.h"
 #include "engine/console.h"
+#include "engine/host/screen.h"
 #include "engine/parts.h"
-#include "engine/screen.h"
 
 namespace core {
 

@@ -1,8 +1,8 @@
 #include "core/scene/transform_utils.h"
 
 #include "engine/animation/tween.h"
-#include "engine/game_object.h"
 #include "engine/parts.h"
+#include "engine/scene/game_object.h"
 
 namespace core {
 

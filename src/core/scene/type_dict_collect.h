@@ -4,7 +4,7 @@
 #include <map>
 #include <string_view>
 
-#include "engine/component_type.h"
+#include "engine/scene/component_type.h"
 
 namespace core {
 

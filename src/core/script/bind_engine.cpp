@@ -1,15 +1,14 @@
 // The engine's own types, as far as scripts get them into their hands: all are named here and in bind_engine_ui.cpp.
 // Other units add members to them.
 #include "core/script/bindings.h"
-#include "core/script/script_paths.h"
 #include "engine/animation/particle_system.h"
-#include "engine/asset.h"
-#include "engine/game_object.h"
 #include "engine/graphics/camera.h"
 #include "engine/graphics/material.h"
 #include "engine/graphics/sprite.h"
 #include "engine/graphics/texture.h"
 #include "engine/math.h"
+#include "engine/scene/asset.h"
+#include "engine/scene/game_object.h"
 #include "engine/ui/font.h"
 #include "engine/ui/rect_transform.h"
 
@@ -31,42 +30,42 @@ char& ByteAt(lua::ByteArray& array, int index) {
 }  // namespace
 
 void BindEngine(lua::Registry& r) {
-  r.cls<GameObject>(paths::GameObject)
+  r.cls<GameObject>("Engine.GameObject")
       .prop<&GameObject::Name, &GameObject::SetName>("name")
       .prop<&GameObject::GetTransform>("transform")
       .prop<&GameObject::ActiveSelf>("activeSelf")
       .prop<&GameObject::Layer, &GameObject::SetLayer>("layer")
-      .fn<&GameObject::SetActive>("SetActive")
+      .members<&GameObject::SetActive>()
       .fn<[](const GameObject& original) -> GameObject& { return GameObject::Instantiate(original); }>("Instantiate")
-      .fn<&GameObject::Destroy>("Destroy")
+      .members<&GameObject::Destroy>()
       .fn<[](const GameObject& self, std::string_view typeName) { return self.GetComponent(typeName); }>("GetComponent");
-  r.cls<Component>(paths::Component)
+  r.cls<Component>("Engine.Component")
       .prop<&Component::Name, &Component::SetName>("name")
       .prop<&Component::Owner>("gameObject")
       .prop<&Component::GetTransform>("transform");
-  r.cls<Transform, Component>(paths::Transform)
+  r.cls<Transform, Component>("Engine.Transform")
       .prop<&Transform::Position, &Transform::SetPosition>("position")
       .prop<&Transform::localPosition>("localPosition")
       .prop<&Transform::LocalEulerAngles, &Transform::SetLocalEulerAngles>("localEulerAngles")
       .prop<&Transform::localScale>("localScale")
       .prop<&Transform::Parent, [](Transform& self, Transform* parent) { self.SetParent(parent); }>("parent");
-  r.cls<engine::RectTransform, Transform>(paths::RectTransform);
-  r.cls<engine::Camera, Component>(paths::Camera).prop<&engine::Camera::orthographicSize>("orthographicSize");
-  r.cls<engine::ParticleSystem, Component>(paths::ParticleSystem);
+  r.cls<engine::RectTransform, Transform>("Engine.RectTransform");
+  r.cls<engine::Camera, Component>("Engine.Camera").members<&engine::Camera::orthographicSize>();
+  r.cls<engine::ParticleSystem, Component>("Engine.ParticleSystem");
 
-  r.cls<Vector2>(paths::Vector2).ctor<float, float>(0, 0);
-  r.cls<Vector3>(paths::Vector3).ctor<float, float, float>(0, 0, 0);
-  r.cls<engine::Vector4>(paths::Vector4).ctor<float, float, float, float>(0, 0, 0, 0);
-  r.cls<Color>(paths::Color).ctor<float, float, float, float>(0, 0, 0, 1);
+  r.cls<Vector2>("Engine.Vector2").ctor<float, float>(0, 0);
+  r.cls<Vector3>("Engine.Vector3").ctor<float, float, float>(0, 0, 0);
+  r.cls<engine::Vector4>("Engine.Vector4").ctor<float, float, float, float>(0, 0, 0, 0);
+  r.cls<Color>("Engine.Color").ctor<float, float, float, float>(0, 0, 0, 1);
 
-  r.cls<engine::Font>(paths::Font);
-  r.cls<engine::Shader>(paths::Shader);
-  r.cls<engine::Sprite>(paths::Sprite);
-  r.cls<engine::Texture>(paths::Texture);
+  r.cls<engine::Font>("Engine.Font");
+  r.cls<engine::Shader>("Engine.Shader");
+  r.cls<engine::Sprite>("Engine.Sprite");
+  r.cls<engine::Texture>("Engine.Texture");
   // As a byte string, zeros included.
-  r.cls<engine::TextAsset>(paths::TextAsset).prop<&engine::TextAsset::Bytes>("text");
+  r.cls<engine::TextAsset>("Engine.TextAsset").prop<&engine::TextAsset::Bytes>("text");
 
-  r.cls<lua::ByteArray>(paths::ByteArray)
+  r.cls<lua::ByteArray>("Engine.ByteArray")
       .prop<[](const lua::ByteArray& self) { return self.bytes.size(); }>("Length")
       .items<[](lua::ByteArray& self, int i) { return uint8_t(ByteAt(self, i)); },
              [](const lua::ByteArray& self) { return self.bytes.size(); },

@@ -1,10 +1,9 @@
 // The user interface, as far as a script needs it to build a screen and to follow what happens on it.
 #include "core/script/bindings.h"
 #include "core/script/script_event.h"
-#include "core/script/script_paths.h"
-#include "engine/game_object.h"
-#include "engine/input.h"
+#include "engine/host/input.h"
 #include "engine/player.h"
+#include "engine/scene/game_object.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/input_field.h"
@@ -31,11 +30,11 @@ void BindObjects(lua::Registry& r) {
       .fn<[](const Component& self, std::string_view type) { return self.Owner().GetComponent(type); }>("GetComponent");
   r.extend<Transform>()
       .prop<&Transform::ChildCount>("childCount")
-      .fn<&Transform::GetChild>("GetChild")
+      .members<&Transform::GetChild>()
       .fn<[](const Transform& self, std::string_view path) { return self.Find(path); }>("Find")
       .fn<&Transform::SetParent>("SetParent", true)
       .fn<&Transform::SiblingIndex>("GetSiblingIndex")
-      .fn<&Transform::SetSiblingIndex>("SetSiblingIndex");
+      .members<&Transform::SetSiblingIndex>();
   r.extend<RectTransform>()
       .prop<&RectTransform::AnchorMin, &RectTransform::SetAnchorMin>("anchorMin")
       .prop<&RectTransform::AnchorMax, &RectTransform::SetAnchorMax>("anchorMax")
@@ -50,39 +49,34 @@ void BindObjects(lua::Registry& r) {
 }
 
 void BindCanvases(lua::Registry& r) {
-  r.cls<Canvas, Component>(paths::Canvas)
-      .prop<&Canvas::renderMode>("renderMode")
-      .prop<&Canvas::worldCamera>("worldCamera")
-      .prop<&Canvas::planeDistance>("planeDistance")
+  r.cls<Canvas, Component>("Engine.Canvas")
+      .members<&Canvas::renderMode, &Canvas::worldCamera, &Canvas::planeDistance>()
       .prop<&Canvas::ScaleFactor, &Canvas::SetScaleFactor>("scaleFactor")
       .prop<&Canvas::OverridesSorting, &Canvas::SetOverrideSorting>("overrideSorting")
       .prop<[](const Canvas& self) { return self.sortingLayerName; },
             [](Canvas& self, const std::string& name) { self.sortingLayerName = name; }>("sortingLayerName")
       .prop<[](const Canvas& self) { return self.sortingOrder; }, [](Canvas& self, int order) { self.sortingOrder = order; }>("sortingOrder");
-  r.cls<CanvasGroup, Component>(paths::CanvasGroup)
-      .prop<&CanvasGroup::alpha>("alpha")
-      .prop<&CanvasGroup::interactable>("interactable")
-      .prop<&CanvasGroup::blocksRaycasts>("blocksRaycasts");
-  r.enumeration<CanvasMode>("Engine.RenderMode", {{"Overlay", CanvasMode::Overlay}, {"Camera", CanvasMode::Camera}, {"World", CanvasMode::World}});
-  r.cls<Mask, Component>(paths::Mask).prop<&Mask::ShowMaskGraphic, &Mask::SetShowMaskGraphic>("showMaskGraphic");
+  r.cls<CanvasGroup, Component>("Engine.CanvasGroup")
+      .members<&CanvasGroup::alpha, &CanvasGroup::interactable, &CanvasGroup::blocksRaycasts>();
+  r.enumeration<CanvasMode>("Engine.RenderMode");
+  r.cls<Mask, Component>("Engine.Mask").prop<&Mask::ShowMaskGraphic, &Mask::SetShowMaskGraphic>("showMaskGraphic");
 }
 
 void BindGraphics(lua::Registry& r) {
-  r.cls<Graphic, Component>(paths::Graphic)
+  r.cls<Graphic, Component>("Engine.Graphic")
       .prop<[](const Graphic& self) { return self.GetColor(); }, [](Graphic& self, Color color) { self.SetColor(color); }>("color")
-      .prop<&Graphic::raycastTarget>("raycastTarget")
+      .members<&Graphic::raycastTarget>()
       .prop<[](const Graphic& self) { return self.GetRect(); }>("rectTransform");
-  r.cls<UiImage, Graphic>(paths::Image)
+  r.cls<UiImage, Graphic>("Engine.Image")
       .prop<&UiImage::GetSprite, &UiImage::SetSprite>("sprite")
       .prop<&UiImage::Type, &UiImage::SetType>("type")
       .prop<&UiImage::FillAmount, &UiImage::SetFillAmount>("fillAmount")
-      .fn<&UiImage::SetNativeSize>("SetNativeSize");
-  r.enumeration<ImageType>("Engine.ImageType", {{"Simple", ImageType::Simple}, {"Sliced", ImageType::Sliced},
-                                                {"Tiled", ImageType::Tiled}, {"Filled", ImageType::Filled}});
-  r.cls<RawImage, Graphic>(paths::RawImage)
-      .prop<&RawImage::texture>("texture")
+      .members<&UiImage::SetNativeSize>();
+  r.enumeration<ImageType>("Engine.ImageType");
+  r.cls<RawImage, Graphic>("Engine.RawImage")
+      .members<&RawImage::texture>()
       .prop<[](const RawImage& self) { return self.UvRect(); }, &RawImage::SetUvRect>("uvRect");
-  r.cls<Text, Graphic>(paths::Text)
+  r.cls<Text, Graphic>("Engine.Text")
       .prop<[](const Text& self) { return self.GetText(); }, [](Text& self, const std::string& text) { self.SetText(text); }>("text")
       .prop<&Text::GetFont, &Text::SetFont>("font")
       .prop<&Text::FontSize, &Text::SetFontSize>("fontSize")
@@ -96,14 +90,8 @@ void BindGraphics(lua::Registry& r) {
       .prop<[](const Text& self) { return self.PreferredSize(Axis::Horizontal); }>("preferredWidth")
       .prop<[](const Text& self) { return self.PreferredSize(Axis::Vertical); }>("preferredHeight");
   r.cls<Outline, Component>("Engine.Outline").prop<&Outline::EffectColor, &Outline::SetEffectColor>("effectColor");
-  r.enumeration<TextAnchor>("Engine.TextAnchor",
-                            {{"UpperLeft", TextAnchor::UpperLeft}, {"UpperCenter", TextAnchor::UpperCenter},
-                             {"UpperRight", TextAnchor::UpperRight}, {"MiddleLeft", TextAnchor::MiddleLeft},
-                             {"MiddleCenter", TextAnchor::MiddleCenter}, {"MiddleRight", TextAnchor::MiddleRight},
-                             {"LowerLeft", TextAnchor::LowerLeft}, {"LowerCenter", TextAnchor::LowerCenter},
-                             {"LowerRight", TextAnchor::LowerRight}});
-  r.enumeration<FontStyle>("Engine.FontStyle", {{"Normal", FontStyle::Normal}, {"Bold", FontStyle::Bold},
-                                                {"Italic", FontStyle::Italic}, {"BoldAndItalic", FontStyle::BoldAndItalic}});
+  r.enumeration<TextAnchor>("Engine.TextAnchor");
+  r.enumeration<FontStyle>("Engine.FontStyle");
 }
 
 // What a game that plays itself says here, the screen reports in the next frame.
@@ -123,90 +111,61 @@ void BindControls(lua::Registry& r) {
   BindEvent<float>(r, "Engine.FloatEvent");
   BindEvent<const std::string&>(r, "Engine.TextEvent");
   BindEvent<Vector2>(r, "Engine.Vector2Event");
-  r.cls<PointerEventData>(paths::PointerEventData)
-      .prop<&PointerEventData::pointerId>("pointerId")
+  r.cls<PointerEventData>("Engine.PointerEventData")
+      .members<&PointerEventData::pointerId>()
       .prop<&PointerEventData::position>("position")
-      .prop<&PointerEventData::delta>("delta")
-      .prop<&PointerEventData::pressPosition>("pressPosition")
-      .prop<&PointerEventData::clickCount>("clickCount")
-      .prop<&PointerEventData::dragging>("dragging")
-      .prop<&PointerEventData::pointerEnter>("pointerEnter")
-      .prop<&PointerEventData::pointerPress>("pointerPress")
-      .prop<&PointerEventData::pointerDrag>("pointerDrag");
-  r.cls<Selectable, Component>(paths::Selectable)
+      .members<&PointerEventData::delta, &PointerEventData::pressPosition, &PointerEventData::clickCount,
+               &PointerEventData::dragging, &PointerEventData::pointerEnter, &PointerEventData::pointerPress,
+               &PointerEventData::pointerDrag>();
+  r.cls<Selectable, Component>("Engine.Selectable")
       .prop<&Selectable::Interactable, &Selectable::SetInteractable>("interactable")
-      .prop<&Selectable::targetGraphic>("targetGraphic")
-      .prop<&Selectable::transition>("transition")
-      .fn<&Selectable::Select>("Select");
-  r.cls<Button, Selectable>(paths::Button).prop<&EventOf<&Button::onClick>::Get>("onClick");
-  r.cls<ToggleGroup, Component>(paths::ToggleGroup)
-      .prop<&ToggleGroup::allowSwitchOff>("allowSwitchOff")
-      .fn<&ToggleGroup::AnyTogglesOn>("AnyTogglesOn")
-      .fn<&ToggleGroup::SetAllTogglesOff>("SetAllTogglesOff");
-  r.cls<Toggle, Selectable>(paths::Toggle)
+      .members<&Selectable::targetGraphic, &Selectable::transition, &Selectable::Select>();
+  r.cls<Button, Selectable>("Engine.Button").prop<&EventOf<&Button::onClick>::Get>("onClick");
+  r.cls<ToggleGroup, Component>("Engine.ToggleGroup")
+      .members<&ToggleGroup::allowSwitchOff, &ToggleGroup::AnyTogglesOn, &ToggleGroup::SetAllTogglesOff>();
+  r.cls<Toggle, Selectable>("Engine.Toggle")
       .prop<&Toggle::IsOn, [](Toggle& self, bool isOn) { self.SetIsOn(isOn); }>("isOn")
       .prop<&Toggle::Group, &Toggle::SetGroup>("group")
-      .prop<&Toggle::graphic>("graphic")
+      .members<&Toggle::graphic>()
       .prop<&EventOf<&Toggle::onValueChanged>::Get>("onValueChanged");
-  r.cls<Slider, Selectable>(paths::Slider)
+  r.cls<Slider, Selectable>("Engine.Slider")
       .prop<&Slider::Value, [](Slider& self, float value) { self.SetValue(value); }>("value")
       .prop<&Slider::NormalizedValue, &Slider::SetNormalizedValue>("normalizedValue")
       .prop<&Slider::MinValue, &Slider::SetMinValue>("minValue")
       .prop<&Slider::MaxValue, &Slider::SetMaxValue>("maxValue")
       .prop<&Slider::WholeNumbers, &Slider::SetWholeNumbers>("wholeNumbers")
-      .prop<&Slider::fillRect>("fillRect")
+      .members<&Slider::fillRect>()
       .prop<&Slider::handleRect>("handleRect")
       .prop<&EventOf<&Slider::onValueChanged>::Get>("onValueChanged");
-  r.cls<ScrollRect, Component>(paths::ScrollRect)
-      .prop<&ScrollRect::content>("content")
-      .prop<&ScrollRect::viewport>("viewport")
-      .prop<&ScrollRect::horizontal>("horizontal")
-      .prop<&ScrollRect::vertical>("vertical")
+  r.cls<ScrollRect, Component>("Engine.ScrollRect")
+      .members<&ScrollRect::content, &ScrollRect::viewport, &ScrollRect::horizontal, &ScrollRect::vertical>()
       .prop<&ScrollRect::NormalizedPosition, &ScrollRect::SetNormalizedPosition>("normalizedPosition")
       .prop<&EventOf<&ScrollRect::onValueChanged>::Get>("onValueChanged");
-  r.cls<InputField, Selectable>(paths::InputField)
+  r.cls<InputField, Selectable>("Engine.InputField")
       .prop<&InputField::GetText, [](InputField& self, const std::string& text) { self.SetText(text); }>("text")
-      .prop<&InputField::characterLimit>("characterLimit")
-      .prop<&InputField::inputType>("inputType")
-      .prop<&InputField::textComponent>("textComponent")
-      .prop<&InputField::placeholder>("placeholder")
+      .members<&InputField::characterLimit, &InputField::inputType, &InputField::textComponent,
+               &InputField::placeholder>()
       .prop<&InputField::IsFocused>("isFocused")
-      .fn<&InputField::ActivateInputField>("ActivateInputField")
+      .members<&InputField::ActivateInputField>()
       .prop<&EventOf<&InputField::onValueChanged>::Get>("onValueChanged")
       .prop<&EventOf<&InputField::onEndEdit>::Get>("onEndEdit");
 }
 
-// A field whose owner wants to hear of changes.
-template <auto Field> struct FieldOf;
-template <class T, class V, V T::*Field>
-struct FieldOf<Field> {
-  static V Get(const T& self) { return self.*Field; }
-  static void Set(T& self, V value) {
-    self.*Field = std::move(value);
-    self.OnFieldsChanged();
-  }
-};
-
 void BindLayouts(lua::Registry& r) {
-  const auto fields = []<auto... Field>(auto cls, auto... names) {
-    (cls.template prop<&FieldOf<Field>::Get, &FieldOf<Field>::Set>(names), ...);
-  };
-  fields.operator()<&LayoutGroup::padding, &LayoutGroup::childAlignment>(
-      r.cls<LayoutGroup, Component>(paths::LayoutGroup), "padding", "childAlignment");
-  fields.operator()<&LinearLayoutGroup::spacing, &LinearLayoutGroup::childControlWidth, &LinearLayoutGroup::childControlHeight,
-                    &LinearLayoutGroup::childForceExpandWidth, &LinearLayoutGroup::childForceExpandHeight>(
-      r.cls<LinearLayoutGroup, LayoutGroup>(paths::LinearLayoutGroup), "spacing", "childControlWidth", "childControlHeight",
-      "childForceExpandWidth", "childForceExpandHeight");
-  r.cls<HorizontalLayoutGroup, LinearLayoutGroup>(paths::HorizontalLayoutGroup);
-  r.cls<VerticalLayoutGroup, LinearLayoutGroup>(paths::VerticalLayoutGroup);
-  fields.operator()<&GridLayoutGroup::cellSize, &GridLayoutGroup::spacing>(
-      r.cls<GridLayoutGroup, LayoutGroup>(paths::GridLayoutGroup), "cellSize", "spacing");
-  fields.operator()<&LayoutElement::ignoreLayout, &LayoutElement::minWidth, &LayoutElement::minHeight,
-                    &LayoutElement::preferredWidth, &LayoutElement::preferredHeight>(
-      r.cls<LayoutElement, Component>(paths::LayoutElement), "ignoreLayout", "minWidth", "minHeight", "preferredWidth",
-      "preferredHeight");
-  fields.operator()<&ContentSizeFitter::horizontalFit, &ContentSizeFitter::verticalFit>(
-      r.cls<ContentSizeFitter, Component>(paths::ContentSizeFitter), "horizontalFit", "verticalFit");
+  r.cls<LayoutGroup, Component>("Engine.LayoutGroup").members<&LayoutGroup::padding, &LayoutGroup::childAlignment>();
+  using Linear = LinearLayoutGroup;
+  r.cls<Linear, LayoutGroup>("Engine.LinearLayoutGroup")
+      .members<&Linear::spacing, &Linear::childControlWidth, &Linear::childControlHeight, &Linear::childForceExpandWidth,
+               &Linear::childForceExpandHeight>();
+  r.cls<HorizontalLayoutGroup, Linear>("Engine.HorizontalLayoutGroup");
+  r.cls<VerticalLayoutGroup, Linear>("Engine.VerticalLayoutGroup");
+  r.cls<GridLayoutGroup, LayoutGroup>("Engine.GridLayoutGroup")
+      .members<&GridLayoutGroup::cellSize, &GridLayoutGroup::spacing>();
+  r.cls<LayoutElement, Component>("Engine.LayoutElement")
+      .members<&LayoutElement::ignoreLayout, &LayoutElement::minWidth, &LayoutElement::minHeight,
+               &LayoutElement::preferredWidth, &LayoutElement::preferredHeight>();
+  r.cls<ContentSizeFitter, Component>("Engine.ContentSizeFitter")
+      .members<&ContentSizeFitter::horizontalFit, &ContentSizeFitter::verticalFit>();
 }
 
 }  // namespace

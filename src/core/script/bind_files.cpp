@@ -3,8 +3,7 @@
 #include "core/files/md5_hash.h"
 #include "core/files/path_utils.h"
 #include "core/script/bindings.h"
-#include "core/script/script_paths.h"
-#include "engine/asset.h"
+#include "engine/scene/asset.h"
 #include "engine/graphics/texture.h"
 
 namespace core {
@@ -18,18 +17,13 @@ using Digest = std::optional<Text>;
 }  // namespace
 
 void BindFiles(lua::Registry& r) {
-  r.cls<FileUtils>(paths::FileUtils)
-      .fn<&FileUtils::IsDirExists>("IsDirExists")
-      .fn<&FileUtils::IsFileExists>("IsFileExists")
-      .fn<&FileUtils::CreateDir>("CreateDir")
+  r.cls<FileUtils>("Plugins.Utils.FileUtils")
+      .members<&FileUtils::IsDirExists, &FileUtils::IsFileExists, &FileUtils::CreateDir>()
       .fn<[](Path path, Text text) { return FileUtils::CreateTxtFile(path, text); }>("CreateTxtFile")
       .fn<[](Path path, const std::vector<std::string>& lines) { return FileUtils::CreateTxtFile(path, lines); }>("CreateTxtFile")
-      .fn<&FileUtils::CreateXorFile>("CreateXorFile")
-      .fn<&FileUtils::DeleteFile>("DeleteFile")
-      .fn<&FileUtils::MoveFile>("MoveFile")
-      .fn<&FileUtils::ReadTxtFromFile>("ReadTxtFromFile")
-      .fn<&FileUtils::ReadXorFile>("ReadXorFile");
-  r.cls<FileUtils_ex>(paths::FileUtils_ex)
+      .members<&FileUtils::CreateXorFile, &FileUtils::DeleteFile, &FileUtils::MoveFile, &FileUtils::ReadTxtFromFile,
+               &FileUtils::ReadXorFile>();
+  r.cls<FileUtils_ex>("Plugins.Utils.FileUtils_ex")
       .prop<&FileUtils_ex::cachePath>("cachePath")
       .fn<[](Path path) { return FileUtils_ex::GetFiles(path); }>("GetFiles")
       .fn<[](Path path, Text pattern, int option) { return FileUtils_ex::GetFiles(path, pattern, option); }>("GetFiles", 0)
@@ -40,23 +34,20 @@ void BindFiles(lua::Registry& r) {
         return FileUtils_ex::SaveTexture(texture, folder, name, type, path.value);
       }>("SaveTexture")
       .fn<&FileUtils_ex::SaveTextureToCustomPath>("SaveTextureToCustomPath", 80);
-  r.cls<PathUtils>(paths::PathUtils)
+  r.cls<PathUtils>("Plugins.Utils.PathUtils")
       .prop<&PathUtils::root>("root")
       .prop<&PathUtils::resRoot>("resRoot")
-      .fn<&PathUtils::GetRealFilePath>("GetRealFilePath")
-      .fn<&PathUtils::GetUpdateUrl>("GetUpdateUrl");
-  r.enumeration<TextEncoding>(paths::TextEncoding, {{"UTF8", TextEncoding::UTF8}, {"UTF16", TextEncoding::UTF16}});
-  r.cls<MD5Hash>(paths::MD5Hash)
+      .members<&PathUtils::GetRealFilePath, &PathUtils::GetUpdateUrl>();
+  r.enumeration<TextEncoding>("Engine.TextEncoding");
+  r.cls<MD5Hash>("Plugins.Utils.MD5Hash")
       .fn<[](ByteView input, std::optional<TextEncoding> encoding) {
         return MD5Hash::Get(input, encoding.value_or(TextEncoding::UTF8));
       }>("Get", std::nullopt)
       .fn<[](ByteView input, Digest check, std::optional<TextEncoding> encoding) {
         return MD5Hash::Verify(input, check, encoding.value_or(TextEncoding::UTF8));
       }>("Verify", std::nullopt);
-  r.cls<CompressTool>(paths::CompressTool)
-      .fn<&CompressTool::Compress>("Compress")
-      .fn<&CompressTool::Decompress>("Decompress")
-      .fn<&CompressTool::LoadTextureFromBytes>("LoadTextureFromBytes")
+  r.cls<CompressTool>("Plugins.Utils.CompressTool")
+      .members<&CompressTool::Compress, &CompressTool::Decompress, &CompressTool::LoadTextureFromBytes>()
       .fn<&CompressTool::ToLuaBuffer>("ToLuaBuffer", 0, 0)
       .fn<[](const CompressTool::Bytes& bytes, Digest key) { return CompressTool::EncryptXor(bytes, key); }>("EncryptXor")
       .fn<[](Text bytes, Digest key) { return CompressTool::EncryptXor(bytes, key); }>("EncryptXor")

@@ -39,10 +39,8 @@ void BindLogging(lua::Registry& r) {
       .fn<&Entry<[](const auto&... x) { GameLogger::LogWrite(x...); }>>("LogWrite")
       .fn<&Entry<[](const auto&... x) { GameLogger::Assert(x...); }, lua::Truthy>>("Assert")
       .fn<&Entry<[](const auto&... x) { GameLogger::Test(x...); }, lua::Truthy>>("Test")
-      .fn<&GameLogger::SetLogLevels>("SetLogLevels")
-      .fn<&GameLogger::SetWriteState>("SetWriteState")
-      .fn<&GameLogger::SetFilterState>("SetFilterState")
-      .fn<&GameLogger::Release>("Release");
+      .members<&GameLogger::SetLogLevels, &GameLogger::SetWriteState, &GameLogger::SetFilterState,
+               &GameLogger::Release>();
 }
 
 }  // namespace core

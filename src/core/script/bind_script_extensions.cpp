@@ -3,9 +3,8 @@
 #include "core/scene/auto_rotate.h"
 #include "core/scene/scene_object_extensions.h"
 #include "core/script/bindings.h"
-#include "core/script/script_paths.h"
 #include "engine/graphics/camera.h"
-#include "engine/input.h"
+#include "engine/host/input.h"
 #include "engine/parts.h"
 #include "engine/ui/rect_transform.h"
 
@@ -73,13 +72,13 @@ void BindScriptExtensions(lua::Registry& r) {
   r.extend<Transform>()
       .fn<[](const Transform& node, Number& x, Number& y, Number& z) { Give(node.Position(), x, y, z); }>("GetPositionEx")
       .fn<[](const Transform& node, Number& x, Number& y, Number& z) { Give(node.localPosition, x, y, z); }>("GetLocalPositionEx");
-  r.extend<engine::GameObject>().fn<&SceneObjectExtensions::SetLayerRecursively>("SetLayerRecursively");
+  r.extend<engine::GameObject>().members<&SceneObjectExtensions::SetLayerRecursively>();
 
   struct UIRectUtilityExtensions {};
-  r.cls<UIRectUtilityExtensions>(paths::UIRectUtilityExtensions)
-      .fn<&ScreenPointToLocalPointInRectangleEx>("ScreenPointToLocalPointInRectangleEx");
+  r.cls<UIRectUtilityExtensions>("GameEngine.Utils.UIRectUtilityExtensions")
+      .members<&ScreenPointToLocalPointInRectangleEx>();
   struct InputExtensions {};
-  r.cls<InputExtensions>(paths::InputExtensions).fn<&GetMousePosition>("GetMousePosition");
+  r.cls<InputExtensions>("GameEngine.Utils.InputExtensions").members<&GetMousePosition>();
 }
 
 }  // namespace core

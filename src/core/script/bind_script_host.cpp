@@ -7,11 +7,9 @@ void BindScriptHost(lua::Registry& r) {
       .prop<[] { return LuaScriptMgr::Instance().shared_from_this(); }>("Instance")
       .prop<&LuaScriptMgr::DebugLuaType, &LuaScriptMgr::SetDebugLuaType>("DebugLuaType")
       .fn<&LuaScriptMgr::Start>("Start", nullptr)
-      .fn<&LuaScriptMgr::Close>("Close")
+      .members<&LuaScriptMgr::Close>()
       .fn<&LuaScriptMgr::DoString<>>("DoString")
-      .fn<&LuaScriptMgr::LuaGC>("LuaGC")
-      .fn<&LuaScriptMgr::LuaGCCount>("LuaGCCount")
-      .fn<&LuaScriptMgr::OpenLuaSocket>("OpenLuaSocket");
+      .members<&LuaScriptMgr::LuaGC, &LuaScriptMgr::LuaGCCount, &LuaScriptMgr::OpenLuaSocket>();
 }
 
 }  // namespace core

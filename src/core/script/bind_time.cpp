@@ -1,25 +1,16 @@
 #include "core/script/bindings.h"
-#include "core/script/script_paths.h"
 #include "core/time_utils.h"
 
 namespace core {
 
 void BindTime(lua::Registry& r) {
-  r.cls<DateTime>(paths::DateTime);
-  r.cls<TimeUtils>(paths::TimeUtils)
-      .fn<&TimeUtils::getDateTime>("getDateTime")
-      .fn<&TimeUtils::getDateTimeEx>("getDateTimeEx")
-      .fn<&TimeUtils::ConvertDateTimeStr>("ConvertDateTimeStr")
-      .fn<&TimeUtils::getTime>("getTime")
-      .fn<&TimeUtils::GetTimeByStrFormat1>("GetTimeByStrFormat1")
-      .fn<&TimeUtils::ConvertToTimestamp>("ConvertToTimestamp")
-      .fn<&TimeUtils::GetOneDayByTime>("GetOneDayByTime")
-      .fn<&TimeUtils::GetTimeYyyymmddHhmmss>("GetTimeYyyymmddHhmmss")
-      .fn<&TimeUtils::GetTimeYyyymmddHhmmss2>("GetTimeYyyymmddHhmmss2")
-      .fn<&TimeUtils::GetDayOfWeek>("GetDayOfWeek")
-      .fn<&TimeUtils::GetIntervalInTwoTime>("GetIntervalInTwoTime")
-      .fn<&TimeUtils::GetIntervalInDateTime>("GetIntervalInDateTime");
-  r.cls<DateTimeUtil>(paths::DateTimeUtil).fn<&DateTimeUtil::now_millisecond>("now_millisecond");
+  r.cls<DateTime>("Engine.DateTime");
+  r.cls<TimeUtils>("GameEngine.Utils.TimeUtils")
+      .members<&TimeUtils::getDateTime, &TimeUtils::getDateTimeEx, &TimeUtils::ConvertDateTimeStr, &TimeUtils::getTime,
+               &TimeUtils::GetTimeByStrFormat1, &TimeUtils::ConvertToTimestamp, &TimeUtils::GetOneDayByTime,
+               &TimeUtils::GetTimeYyyymmddHhmmss, &TimeUtils::GetTimeYyyymmddHhmmss2, &TimeUtils::GetDayOfWeek,
+               &TimeUtils::GetIntervalInTwoTime, &TimeUtils::GetIntervalInDateTime>();
+  r.cls<DateTimeUtil>("GameEngine.Utils.DateTimeUtil").members<&DateTimeUtil::now_millisecond>();
 }
 
 }  // namespace core

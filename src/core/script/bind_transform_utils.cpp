@@ -6,22 +6,12 @@ namespace core {
 
 void BindTransformUtils(lua::Registry& r) {
   r.cls<TransformUtils>("GameEngine.Utils.TransformUtils")
-      .fn<&TransformUtils::SetP>("SetP")
-      .fn<&TransformUtils::SetS>("SetS")
-      .fn<&TransformUtils::SetR>("SetR")
-      .fn<&TransformUtils::SetPS>("SetPS")
-      .fn<&TransformUtils::SetPR>("SetPR")
-      .fn<&TransformUtils::SetSR>("SetSR")
-      .fn<&TransformUtils::SetPSR>("SetPSR")
-      .fn<&TransformUtils::ResetPSR>("ResetPSR")
-      .fn<&TransformUtils::SetAP>("SetAP")
-      .fn<&TransformUtils::SetSize>("SetSize")
-      .fn<&TransformUtils::SetPivot>("SetPivot")
-      .fn<&TransformUtils::SetFullScreenAdaptation>("SetFullScreenAdaptation")
-      .fn<&TransformUtils::SyncByTargetTransform>("SyncByTargetTransform");
+      .members<&TransformUtils::SetP, &TransformUtils::SetS, &TransformUtils::SetR, &TransformUtils::SetPS,
+               &TransformUtils::SetPR, &TransformUtils::SetSR, &TransformUtils::SetPSR, &TransformUtils::ResetPSR,
+               &TransformUtils::SetAP, &TransformUtils::SetSize, &TransformUtils::SetPivot,
+               &TransformUtils::SetFullScreenAdaptation, &TransformUtils::SyncByTargetTransform>();
   r.cls<ParticleUtils>("GameEngine.Utils.ParticleUtils")
-      .fn<&ParticleUtils::SetParticleStartColor>("SetParticleStartColor")
-      .fn<&ParticleUtils::GetParticleStartColor>("GetParticleStartColor");
+      .members<&ParticleUtils::SetParticleStartColor, &ParticleUtils::GetParticleStartColor>();
 }
 
 }  // namespace core

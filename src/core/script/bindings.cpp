@@ -1,7 +1,7 @@
 #include "core/script/bindings.h"
 
 #include "core/scene/auto_rotate.h"
-#include "engine/component_type.h"
+#include "engine/scene/component_type.h"
 
 namespace core {
 

@@ -11,7 +11,7 @@
 #include "core/script/bindings.h"
 #include "engine/callback.h"
 #include "engine/parts.h"
-#include "engine/routine.h"
+#include "engine/scene/routine.h"
 #include "lua/state.h"
 
 namespace core {

@@ -8,9 +8,9 @@
 #include <utility>
 
 #include "engine/callback.h"
-#include "engine/component.h"
 #include "engine/console.h"
-#include "engine/ref.h"
+#include "engine/scene/component.h"
+#include "engine/scene/ref.h"
 #include "lua/registry.h"
 
 namespace core {

@@ -7,9 +7,7 @@
 
 namespace engine {
 
-void Animator::OnEnable() { Player::Current().animation.Add({this, &Animator::Step}); }
-void Animator::OnDisable() { Player::Current().animation.Remove({this, &Animator::Step}); }
-void Animator::Step() { Update(Player::Current().clock.DeltaTime()); }
+void Animator::OnAnimate() { Update(Player::Current().clock.DeltaTime()); }
 
 bool Animator::Play(std::string_view state, float normalizedTime) {
   const auto found = std::ranges::find(states, state, &AnimatorState::name);

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "engine/animation/clip.h"
-#include "engine/component.h"
+#include "engine/scene/component.h"
 
 namespace engine {
 
@@ -30,12 +30,9 @@ class Animator : public Component {
   // How often the state has run through: 0 at its start, 1 at its end, more in loops and behind the end.
   float NormalizedTime() const { return _normalizedTime; }
 
-  void OnEnable() override;
-  void OnDisable() override;
+  void OnAnimate() override;
 
  private:
-  void Step();
-
   size_t _state = 0;
   float _normalizedTime = 0;
 };

@@ -3,32 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/console.h"
 #include "engine/player.h"
 
 namespace engine {
-
-// Those that play advance once a frame; all others cost nothing.
-struct PlayingAnimations {
-  PlayingAnimations() { Player::Current().animation.Add({this, &PlayingAnimations::Frame}); }
-  ~PlayingAnimations() { Player::Current().animation.Remove({this, &PlayingAnimations::Frame}); }
-  PlayingAnimations(const PlayingAnimations&) = delete;
-  PlayingAnimations& operator=(const PlayingAnimations&) = delete;
-
-  void Add(Animation& animation) {
-    if (!std::exchange(animation._isQueued, true)) list.emplace_back(&animation);
-  }
-  void Frame() {
-    for (size_t i = 0; i < list.size(); ++i)
-      if (const Ref<Animation> animation = list[i]; animation && animation->IsActiveAndEnabled())
-        Console::Guard([&] { animation->Advance(Player::Current().clock.DeltaTime()); });
-    std::erase_if(list, [](const Ref<Animation>& animation) {
-      return !animation || !(animation->_isQueued = animation->IsActiveAndEnabled() && animation->IsPlaying());
-    });
-  }
-
-  std::vector<Ref<Animation>> list;
-};
 
 namespace {
 // Where a clip stands at a time that runs on.
@@ -115,7 +92,6 @@ bool Animation::Play(std::string_view name) {
       state.time = 0;
     }
   wanted->enabled = true;
-  Part<PlayingAnimations>().Add(*this);
   return true;
 }
 
@@ -138,7 +114,9 @@ void Animation::Sample() {
     if (state.enabled && state.clip) state.clip->Sample(Owner(), Wrap(state.time, state.Length(), state.wrapMode));
 }
 
-void Animation::Advance(float seconds) {
+void Animation::OnAnimate() {
+  if (!IsPlaying()) return;
+  const float seconds = Player::Current().clock.DeltaTime();
   for (AnimationState& state : States())
     if (state.enabled) state.time += seconds * state.speed;
   Sample();
@@ -151,7 +129,6 @@ void Animation::Advance(float seconds) {
 
 void Animation::OnEnable() {
   if (!std::exchange(_hasStarted, true) && playAutomatically) Play();
-  if (IsPlaying()) Part<PlayingAnimations>().Add(*this);
 }
 
 }  // namespace engine

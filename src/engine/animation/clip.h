@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "engine/animation/curve.h"
-#include "engine/asset.h"
-#include "engine/component.h"
 #include "engine/engine_fwd.h"
+#include "engine/scene/asset.h"
+#include "engine/scene/component.h"
 
 namespace engine {
 
@@ -81,15 +81,13 @@ class Animation : public Component {
   void Sample();
 
   void OnEnable() override;
+  void OnAnimate() override;
   void OnFieldsChanged() override { _areStatesKnown = false; }
 
  private:
-  friend struct PlayingAnimations;
-  void Advance(float seconds);
-
   std::vector<Ref<AnimationClip>> _clips;
   std::deque<AnimationState> _states;
-  bool _areStatesKnown = false, _isQueued = false, _hasStarted = false;
+  bool _areStatesKnown = false, _hasStarted = false;
 };
 
 }  // namespace engine

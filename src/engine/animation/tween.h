@@ -15,7 +15,7 @@
 #include "engine/callback.h"
 #include "engine/engine_fwd.h"
 #include "engine/math.h"
-#include "engine/ref.h"
+#include "engine/scene/ref.h"
 
 namespace engine {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "engine/graphics/render_context.h"
-#include "engine/screen.h"
-#include "engine/transform.h"
+#include "engine/host/screen.h"
+#include "engine/scene/transform.h"
 
 namespace engine {
 

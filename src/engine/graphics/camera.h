@@ -9,10 +9,10 @@
 #include <optional>
 
 #include "engine/callback.h"
-#include "engine/component.h"
 #include "engine/graphics/graphics_fwd.h"
 #include "engine/graphics/matrix.h"
 #include "engine/graphics/render_target.h"
+#include "engine/scene/component.h"
 
 namespace engine {
 

@@ -15,9 +15,9 @@
 #include <optional>
 #include <string>
 
-#include "engine/component.h"
 #include "engine/graphics/graphics_fwd.h"
 #include "engine/graphics/matrix.h"
+#include "engine/scene/component.h"
 
 namespace engine {
 

@@ -8,8 +8,8 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/asset.h"
 #include "engine/graphics/properties.h"
+#include "engine/scene/asset.h"
 
 namespace engine {
 
@@ -26,7 +26,7 @@ class Shader : public AssetOf<Shader> {
   int renderQueue = 3000;  // drawn in this order; solid things up to 2500
 
   // Among those in memory; the newest of equal names.
-  static Shader* Find(std::string_view name);
+  static Shader* Find(std::string_view name) { return Assets::Find<Shader>(name); }
 };
 
 class Material : public AssetOf<Material> {

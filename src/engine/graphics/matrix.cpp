@@ -1,6 +1,6 @@
 #include "engine/graphics/matrix.h"
 
-#include "engine/transform.h"
+#include "engine/scene/transform.h"
 
 namespace engine {
 

@@ -4,8 +4,8 @@
 #include <optional>
 #include <vector>
 
-#include "engine/asset.h"
 #include "engine/graphics/matrix.h"
+#include "engine/scene/asset.h"
 
 namespace engine {
 

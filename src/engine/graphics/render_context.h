@@ -45,7 +45,7 @@ enum SortingCriteria : unsigned {
 enum class DistanceMetric { Perspective, Orthographic, CustomAxis };
 
 struct DrawSettings {
-  std::vector<std::string> passes;  // only shaders with one of these, and those without any; none = all
+  std::vector<std::string> passes;  // only shaders with one of these; plain ones are "SRPDefaultUnlit"; none = all
   int firstQueue = 0, lastQueue = std::numeric_limits<int>::max();
   uint32_t layerMask = ~0u;
   unsigned sorting = SortTransparent;

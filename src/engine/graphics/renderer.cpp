@@ -2,10 +2,11 @@
 
 #include <algorithm>
 
-#include "engine/game_object.h"
+#include "engine/console.h"
 #include "engine/graphics/camera.h"
 #include "engine/graphics/command_buffer.h"
 #include "engine/graphics/sprite.h"
+#include "engine/scene/game_object.h"
 
 namespace engine {
 
@@ -21,6 +22,14 @@ Material* Renderer::GetMaterial(size_t index) {
   _own.emplace_back(&copy);
   sharedMaterials[index] = &copy;
   return &copy;
+}
+
+void Renderer::SetVisible(bool visible) {
+  if (std::exchange(_isVisible, visible) == visible) return;
+  std::vector<Ref<Component>> hearers;
+  for (const auto& component : Owner().Components()) hearers.emplace_back(component.get());
+  for (const Ref<Component>& component : hearers)
+    if (component) Console::Guard([&] { component->OnVisible(visible); });
 }
 
 void Renderer::SetPropertyBlock(const PropertyBlock& block) {

@@ -28,6 +28,11 @@ class Renderer : public Drawable {
   Material* GetMaterial(size_t index = 0);
   void SetMaterial(Material* material) { SetSharedMaterial(material); }
 
+  // Culling runs only for pictures that somebody wants, so an enabled renderer counts as seen by a camera. Who drives the
+  // player may say otherwise; the object's components hear of it.
+  bool IsVisible() const { return _isVisible && IsActiveAndEnabled(); }
+  void SetVisible(bool visible);
+
   // Values of this renderer alone, which stand before those of its materials; a copy is kept.
   void SetPropertyBlock(const PropertyBlock& block);
   const PropertyBlock* GetPropertyBlock() const { return _properties.get(); }
@@ -40,6 +45,7 @@ class Renderer : public Drawable {
 
  private:
   std::vector<Ref<Material>> _own;
+  bool _isVisible = true;
 };
 
 class SpriteRenderer : public Renderer {

@@ -2,8 +2,8 @@
 // the start, but bytes only from the first time that somebody writes to it: a target that nobody looks at costs nothing.
 #pragma once
 
-#include "engine/asset.h"
 #include "engine/graphics/image.h"
+#include "engine/scene/asset.h"
 
 namespace engine {
 

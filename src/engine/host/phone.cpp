@@ -62,10 +62,10 @@ Phone::Phone() {
     texts["com.kdq.Config." + std::string(field)] = {};
   AddActivityMethods();
   AddDownloadMethods();
-  Player::Current().animation.Add({this, &Phone::Step});
+  Player::Current().beforeLateFrame.Add({this, &Phone::Step});
 }
 
-Phone::~Phone() { Player::Current().animation.Remove({this, &Phone::Step}); }
+Phone::~Phone() { Player::Current().beforeLateFrame.Remove({this, &Phone::Step}); }
 
 void Phone::AddActivityMethods() {
   const auto add = [this](const char* name, size_t count, Method method) {

@@ -21,7 +21,7 @@
 #include <optional>
 #include <string>
 
-#include "engine/device.h"
+#include "engine/host/device.h"
 #include "engine/host/host.h"
 #include "engine/host/package_download.h"
 #include "engine/host/phone_sdk.h"

@@ -5,8 +5,8 @@
 
 #include "engine/graphics/command_buffer.h"
 #include "engine/graphics/gpu_device.h"
+#include "engine/host/screen.h"
 #include "engine/player.h"
-#include "engine/screen.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/mask.h"
 #include "engine/ui/ui_updates.h"

@@ -4,9 +4,9 @@
 // One that covers the screen takes the screen's size and place by itself; in the world it stands like any object.
 #pragma once
 
-#include "engine/game_object.h"
 #include "engine/graphics/camera.h"
 #include "engine/graphics/drawable.h"
+#include "engine/scene/game_object.h"
 #include "engine/ui/rect_transform.h"
 #include "engine/ui/ui_component.h"
 #include "engine/ui/ui_fwd.h"

@@ -6,10 +6,10 @@
 //   };
 #pragma once
 
-#include "engine/component.h"
 #include "engine/engine_fwd.h"
 #include "engine/graphics/graphics_fwd.h"
 #include "engine/math.h"
+#include "engine/scene/component.h"
 #include "engine/ui/ui_fwd.h"
 
 namespace engine {

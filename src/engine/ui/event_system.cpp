@@ -4,7 +4,7 @@
 #include <cmath>
 #include <tuple>
 
-#include "engine/input.h"
+#include "engine/host/input.h"
 #include "engine/layers.h"
 #include "engine/player.h"
 #include "engine/ui/canvas.h"

@@ -11,7 +11,7 @@
 #include <vector>
 
 #include "engine/console.h"
-#include "engine/game_object.h"
+#include "engine/scene/game_object.h"
 #include "engine/ui/event_data.h"
 #include "engine/ui/ui_fwd.h"
 

@@ -11,8 +11,8 @@
 
 #include "engine/console.h"
 #include "engine/file_io.h"
-#include "engine/game_object.h"
 #include "engine/parts.h"
+#include "engine/scene/game_object.h"
 
 namespace engine {
 

@@ -7,10 +7,10 @@
 #include <memory>
 #include <unordered_map>
 
-#include "engine/asset.h"
 #include "engine/callback.h"
 #include "engine/graphics/texture.h"
 #include "engine/math.h"
+#include "engine/scene/asset.h"
 
 namespace engine {
 

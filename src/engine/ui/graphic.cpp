@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/game_object.h"
 #include "engine/graphics/mesh.h"
 #include "engine/graphics/texture.h"
 #include "engine/parts.h"
+#include "engine/scene/game_object.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/layout.h"
 #include "engine/ui/mask.h"

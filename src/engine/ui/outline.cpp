@@ -1,6 +1,6 @@
 #include "engine/ui/outline.h"
 
-#include "engine/game_object.h"
+#include "engine/scene/game_object.h"
 
 namespace engine {
 

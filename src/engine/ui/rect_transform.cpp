@@ -1,8 +1,8 @@
 #include "engine/ui/rect_transform.h"
 
 #include "engine/console.h"
-#include "engine/game_object.h"
 #include "engine/graphics/camera.h"
+#include "engine/scene/game_object.h"
 #include "engine/ui/layout.h"
 #include "engine/ui/ui_component.h"
 

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "engine/graphics/graphics_fwd.h"
-#include "engine/transform.h"
+#include "engine/scene/transform.h"
 
 namespace engine {
 

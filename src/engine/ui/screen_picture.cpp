@@ -4,10 +4,10 @@
 #include <tuple>
 #include <vector>
 
-#include "engine/game_object.h"
 #include "engine/graphics/render_context.h"
+#include "engine/host/screen.h"
 #include "engine/layers.h"
-#include "engine/screen.h"
+#include "engine/scene/game_object.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/ui_updates.h"
 

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "engine/console.h"
-#include "engine/game_object.h"
+#include "engine/scene/game_object.h"
 
 namespace engine {
 

@@ -1,6 +1,6 @@
 #include "engine/ui/ui.h"
 
-#include "engine/component_type.h"
+#include "engine/scene/component_type.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/input_field.h"

@@ -1,7 +1,7 @@
 // Base of the components of user interface objects: they hear what happens to the rectangle that they stand on.
 #pragma once
 
-#include "engine/component.h"
+#include "engine/scene/component.h"
 #include "engine/ui/ui_fwd.h"
 
 namespace engine {

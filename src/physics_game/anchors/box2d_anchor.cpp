@@ -1,9 +1,9 @@
 #include "physics_game/anchors/box2d_anchor.h"
 
 #include "core/format.h"
-#include "engine/component_type.h"
 #include "engine/console.h"
-#include "engine/game_object.h"
+#include "engine/scene/component_type.h"
+#include "engine/scene/game_object.h"
 #include "physics_game/box2d_manager.h"
 
 namespace physics_game {

@@ -2,7 +2,7 @@
 // that turn and that slide. Scripts register it with `Box2DManager`, which steps it after all bodies.
 #pragma once
 
-#include "engine/component.h"
+#include "engine/scene/component.h"
 #include "physics_game/box2d_body.h"
 
 namespace physics_game {

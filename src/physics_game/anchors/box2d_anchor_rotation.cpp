@@ -4,7 +4,7 @@
 
 #include "core/format.h"
 #include "engine/console.h"
-#include "engine/transform.h"
+#include "engine/scene/transform.h"
 #include "physics_game/box2d_manager.h"
 
 namespace physics_game {

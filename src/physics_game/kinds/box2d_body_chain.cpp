@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/game_object.h"
+#include "engine/scene/game_object.h"
 #include "physics/revolute_joint.h"
 #include "physics_game/box2d_manager.h"
 

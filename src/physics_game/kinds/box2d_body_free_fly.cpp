@@ -5,7 +5,7 @@
 
 #include "core/event_dispatcher.h"
 #include "engine/console.h"
-#include "engine/transform.h"
+#include "engine/scene/transform.h"
 #include "physics_game/collision_info.h"
 
 namespace physics_game {

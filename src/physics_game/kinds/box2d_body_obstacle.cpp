@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "core/event_dispatcher.h"
-#include "engine/game_object.h"
+#include "engine/scene/game_object.h"
 #include "physics_game/box2d_manager.h"
 #include "physics_game/explosion.h"
 #include "physics_game/ray_casts.h"

@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "core/event_dispatcher.h"
-#include "engine/transform.h"
+#include "engine/scene/transform.h"
 #include "physics_game/box2d_manager.h"
 
 namespace physics_game {

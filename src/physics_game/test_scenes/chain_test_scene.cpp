@@ -2,7 +2,7 @@
 
 #include "core/format.h"
 #include "engine/console.h"
-#include "engine/enum_names.h"
+#include "engine/scene/code_names.h"
 
 namespace physics_game {
 

@@ -4,8 +4,8 @@
 
 #include "core/format.h"
 #include "engine/console.h"
-#include "engine/enum_names.h"
 #include "engine/player.h"
+#include "engine/scene/code_names.h"
 
 namespace physics_game {
 

@@ -9,9 +9,9 @@
 #include <utility>
 #include <vector>
 
-#include "engine/game_object.h"
 #include "engine/graphics/renderer.h"
-#include "engine/input.h"
+#include "engine/host/input.h"
+#include "engine/scene/game_object.h"
 #include "engine/ui/gui.h"
 #include "physics_game/box2d_manager.h"
 

@@ -12,8 +12,8 @@
 #include <string>
 
 #include "engine/callback.h"
-#include "engine/component.h"
 #include "engine/host/host.h"
+#include "engine/scene/component.h"
 
 namespace platform_sdk {
 

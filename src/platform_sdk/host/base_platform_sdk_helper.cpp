@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "core/base_logger.h"
-#include "engine/device.h"
+#include "engine/host/device.h"
 #include "engine/parts.h"
 
 namespace platform_sdk {

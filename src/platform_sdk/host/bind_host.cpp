@@ -1,4 +1,4 @@
-#include "engine/game_object.h"
+#include "engine/scene/game_object.h"
 #include "platform_sdk/bindings.h"
 #include "platform_sdk/host/device_info.h"
 #include "platform_sdk/host/native_proxy.h"
@@ -20,7 +20,7 @@ template <auto Field> static void Set(std::string value) { DeviceInfo::Instance(
 void BindHost(lua::Registry& r) {
   // Calls may be made through an instance or without.
   r.cls<BaseNativeProxy, engine::Component>("Plugins.Utils.BaseNativeProxy")
-      .fn<&BaseNativeProxy::Init>("Init")
+      .members<&BaseNativeProxy::Init>()
       .prop<&BaseNativeProxy::Instance>("Instance")
       .fn<&Call>("CsCallNative", std::nullopt)
       .fn<[](BaseNativeProxy&, const std::string& name, const Arguments& args) { Call(name, args); }>("CsCallNative", std::nullopt)
@@ -28,15 +28,14 @@ void BindHost(lua::Registry& r) {
       .fn<[](BaseNativeProxy&, const std::string& name, const std::optional<std::string>& argsJson) {
         return CallManager(name, argsJson);
       }>("CommonCallNative", std::nullopt)
-      .fn<&BaseNativeProxy::Exit>("Exit")
+      .members<&BaseNativeProxy::Exit>()
       .fn<[](BaseNativeProxy&) { BaseNativeProxy::Exit(); }>("Exit");
   r.cls<NativeProxy, BaseNativeProxy>("GameEngine.Dev.NativeProxy")
-      .fn<&NativeProxy::Init>("Init")
+      .members<&NativeProxy::Init>()
       .prop<&NativeProxy::Instance>("Instance")
-      .fn<&NativeProxy::HandleNativeCall>("HandleNativeCall");
+      .members<&NativeProxy::HandleNativeCall>();
   r.cls<DeviceInfo>("Plugins.Utils.DeviceInfo")
-      .fn<&DeviceInfo::Init>("Init")
-      .fn<&DeviceInfo::GetNetWorkType>("GetNetWorkType")
+      .members<&DeviceInfo::Init, &DeviceInfo::GetNetWorkType>()
       .prop<&Get<&DeviceInfo::device>, &Set<&DeviceInfo::device>>("device")
       .prop<&Get<&DeviceInfo::device_id>, &Set<&DeviceInfo::device_id>>("device_id")
       .prop<&Get<&DeviceInfo::device_name>, &Set<&DeviceInfo::device_name>>("device_name")

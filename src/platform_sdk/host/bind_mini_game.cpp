@@ -1,5 +1,5 @@
-#include "engine/asset.h"
-#include "engine/game_object.h"
+#include "engine/scene/asset.h"
+#include "engine/scene/game_object.h"
 #include "engine/graphics/texture.h"
 #include "platform_sdk/bindings.h"
 #include "platform_sdk/host/mini_game_adapters.h"
@@ -70,7 +70,7 @@ void BindMiniGame(lua::Registry& r) {
   Pauses(Full(r.cls<WXToLuaHelper>("Plugins.MiniGame.WeChat.WXToLuaHelper"), "GetWXGetSetting", "WXAuthorize",
               "WXNavigateToMiniProgram", "WXCleanAllFileCache"),
          "AddWXOnShowAndOnHideCb", "ClearWXOnShowAndOnHideCb", "AddWXOnAudiointerruptedCb", "ClearWXOnAudioInterruptedCb")
-      .fn<&WXToLuaHelper::WXSDKVersionTruntoNumber>("WXSDKVersionTruntoNumber");
+      .members<&WXToLuaHelper::WXSDKVersionTruntoNumber>();
 
   NetworkStatus(Pauses(Full(r.cls<KSToLuaHelper>("Plugins.MiniGame.KuaiShou.KSToLuaHelper"), "GetWXGetSetting", "WXAuthorize",
                             "WXNavigateToMiniProgram", "KSCleanAllFileCache"),
@@ -91,7 +91,7 @@ void BindMiniGame(lua::Registry& r) {
       .ctor<>()
       .fn<&Empty>("GetGamePublishVersion")
       .fn<&No<>>("CheckComeFromSideBar")
-      .fn<&BGToLuaHelper::CheckCanComeFromSideBar>("CheckCanComeFromSideBar")
+      .members<&BGToLuaHelper::CheckCanComeFromSideBar>()
       .fn<&Nothing<>>("NavigateToSideBar")
       .fn<&Nothing<int32_t>>("Vibrate")
       .fn<&Nothing<OnFlag, bool>>("AddShortcut")
@@ -116,15 +116,9 @@ void BindMiniGame(lua::Registry& r) {
   r.cls<KSHotToLuaHelper>("KSHotToLuaHelper").ctor<>().fn<&Nothing<Text, OnText>>("SaveImageToPhotosAlbum");
 
   r.cls<MiniGameInputCom, engine::Component>("Plugins.MiniGame.UI.MiniGameInputCom")
-      .prop<&MiniGameInputCom::input>("input")
-      .prop<&MiniGameInputCom::pointerClick>("pointerClick")
-      .prop<&MiniGameInputCom::pointerExit>("pointerExit")
-      .prop<&MiniGameInputCom::onConfirm>("onConfirm")
-      .prop<&MiniGameInputCom::onComplete>("onComplete")
-      .fn<&MiniGameInputCom::OnPointerClick>("OnPointerClick")
-      .fn<&MiniGameInputCom::OnPointerExit>("OnPointerExit")
-      .fn<&MiniGameInputCom::ShowKeyboard>("ShowKeyboard")
-      .fn<&MiniGameInputCom::HideKeyboard>("HideKeyboard");
+      .members<&MiniGameInputCom::input, &MiniGameInputCom::pointerClick, &MiniGameInputCom::pointerExit,
+               &MiniGameInputCom::onConfirm, &MiniGameInputCom::onComplete, &MiniGameInputCom::OnPointerClick,
+               &MiniGameInputCom::OnPointerExit, &MiniGameInputCom::ShowKeyboard, &MiniGameInputCom::HideKeyboard>();
   r.cls<MiniGameUIController>("Plugins.MiniGame.UI.MiniGameUIController")
       .ctor<>()
       .fn<&Nothing<engine::Component*>>("AddInputCom");

@@ -2,8 +2,8 @@
 // new version of itself, for which start and hot update wait.
 #pragma once
 
+#include "engine/host/screen.h"
 #include "engine/parts.h"
-#include "engine/screen.h"
 
 namespace platform_sdk {
 

@@ -1,9 +1,9 @@
 #include "platform_sdk/host/device_info.h"
 
 #include "core/format.h"
-#include "engine/device.h"
+#include "engine/host/device.h"
+#include "engine/host/screen.h"
 #include "engine/parts.h"
-#include "engine/screen.h"
 
 namespace platform_sdk {
 

@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "engine/callback.h"
-#include "engine/component.h"
+#include "engine/scene/component.h"
 
 namespace platform_sdk {
 

@@ -8,26 +8,12 @@ void BindSdk(lua::Registry& r) {
       .prop<&QVSDKTool::Instance>("Instance")
       .prop<[] { return QVSDKTool::Instance().SUCCESS_CODE; },
             [](int32_t code) { QVSDKTool::Instance().SUCCESS_CODE = code; }>("SUCCESS_CODE")
-      .fn<&QVSDKTool::SetInitCallback>("SetInitCallback")
-      .fn<&QVSDKTool::Release>("Release")
-      .fn<&QVSDKTool::Login>("Login")
-      .fn<&QVSDKTool::SwitchUser>("SwitchUser")
-      .fn<&QVSDKTool::SetLoginCallback>("SetLoginCallback")
-      .fn<&QVSDKTool::SetOauthData>("SetOauthData")
-      .fn<&QVSDKTool::LogTLogEvent>("LogTLogEvent")
-      .fn<&QVSDKTool::Pay>("Pay")
-      .fn<&QVSDKTool::LogPayFinish>("LogPayFinish")
-      .fn<&QVSDKTool::SetCallbackRecordVoice>("SetCallbackRecordVoice")
-      .fn<&QVSDKTool::FinishRecordVoice>("FinishRecordVoice")
-      .fn<&QVSDKTool::UploadVoice>("UploadVoice")
-      .fn<&QVSDKTool::DownloadVoice>("DownloadVoice")
-      .fn<&QVSDKTool::ShowExitDialog>("ShowExitDialog")
-      .fn<&QVSDKTool::InvokeFunction>("InvokeFunction")
-      .fn<&QVSDKTool::GetPlatformInfo>("GetPlatformInfo")
-      .fn<&QVSDKTool::GetDeviceInfo>("GetDeviceInfo")
-      .fn<&QVSDKTool::GetPlatformInfoAsync>("GetPlatformInfoAsync")
-      .fn<&QVSDKTool::GetDeviceInfoAsync>("GetDeviceInfoAsync")
-      .fn<&QVSDKTool::IsSupport>("IsSupport");
+      .members<&QVSDKTool::SetInitCallback, &QVSDKTool::Release, &QVSDKTool::Login, &QVSDKTool::SwitchUser,
+               &QVSDKTool::SetLoginCallback, &QVSDKTool::SetOauthData, &QVSDKTool::LogTLogEvent, &QVSDKTool::Pay,
+               &QVSDKTool::LogPayFinish, &QVSDKTool::SetCallbackRecordVoice, &QVSDKTool::FinishRecordVoice,
+               &QVSDKTool::UploadVoice, &QVSDKTool::DownloadVoice, &QVSDKTool::ShowExitDialog,
+               &QVSDKTool::InvokeFunction, &QVSDKTool::GetPlatformInfo, &QVSDKTool::GetDeviceInfo,
+               &QVSDKTool::GetPlatformInfoAsync, &QVSDKTool::GetDeviceInfoAsync, &QVSDKTool::IsSupport>();
 }
 
 }  // namespace platform_sdk

@@ -1,7 +1,7 @@
 #include "platform_sdk/sdk/qv_invoker.h"
 
 #include "engine/console.h"
-#include "engine/device.h"
+#include "engine/host/device.h"
 #include "engine/parts.h"
 #include "engine/player.h"
 

@@ -1,6 +1,6 @@
 #include "platform_sdk/sdk/qvsdk.h"
 
-#include "engine/game_object.h"
+#include "engine/scene/game_object.h"
 
 namespace platform_sdk {
 

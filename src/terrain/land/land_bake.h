@@ -11,10 +11,10 @@
 #include <string>
 #include <vector>
 
-#include "engine/game_object.h"
 #include "engine/graphics/camera.h"
 #include "engine/graphics/image.h"
 #include "engine/graphics/render_target.h"
+#include "engine/scene/game_object.h"
 #include "terrain/land/land_data.h"
 #include "terrain/land/scene_chunk_info.h"
 

@@ -17,12 +17,12 @@
 #include <string>
 #include <vector>
 
-#include "engine/game_object.h"
 #include "engine/graphics/material.h"
 #include "engine/graphics/render_target.h"
 #include "engine/graphics/renderer.h"
 #include "engine/math.h"
 #include "engine/parts.h"
+#include "engine/scene/game_object.h"
 #include "terrain/land/land_bake.h"
 
 namespace terrain {

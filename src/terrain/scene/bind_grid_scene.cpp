@@ -1,4 +1,3 @@
-#include "core/script/script_paths.h"
 #include "terrain/bindings.h"
 #include "terrain/scene/grid_cam.h"
 #include "terrain/scene/grid_scene_ctrl.h"
@@ -7,19 +6,13 @@ namespace terrain {
 
 void BindGridScene(lua::Registry& registry) {
   using Ctrl = GridSceneCtrl;
-  registry.cls<engine::Matrix4x4>(core::paths::Matrix4x4).fn<&engine::Matrix4x4::Point>("MultiplyPoint");
-  registry.cls<GridMapDataAsset>(core::paths::GridMapDataAsset);
-  registry.cls<Ctrl>(core::paths::GridSceneCtrl)
+  registry.cls<engine::Matrix4x4>("Engine.Matrix4x4").fn<&engine::Matrix4x4::Point>("MultiplyPoint");
+  registry.cls<GridMapDataAsset>("GridMapDataAsset");
+  registry.cls<Ctrl>("GridSceneCtrl")
       .prop<&Ctrl::Instance>("Instance")
-      .fn<&Ctrl::SetSceneRoot>("SetSceneRoot")
-      .fn<&Ctrl::SetGridMapDataAsset>("SetGridMapDataAsset")
-      .fn<&Ctrl::UpdateFilterSetting>("UpdateFilterSetting")
-      .fn<&Ctrl::SetCurrentLookCenter>("SetCurrentLookCenter")
-      .fn<&Ctrl::SetForceUpdate>("SetForceUpdate")
-      .fn<&Ctrl::GetHungGo>("GetHungGo")
-      .fn<&Ctrl::GetWorldToLocalMatrix>("GetWorldToLocalMatrix")
-      .fn<&Ctrl::ClearMapData>("ClearMapData")
-      .fn<&Ctrl::Destroy>("Destroy")
+      .members<&Ctrl::SetSceneRoot, &Ctrl::SetGridMapDataAsset, &Ctrl::UpdateFilterSetting,
+               &Ctrl::SetCurrentLookCenter, &Ctrl::SetForceUpdate, &Ctrl::GetHungGo, &Ctrl::GetWorldToLocalMatrix,
+               &Ctrl::ClearMapData, &Ctrl::Destroy>()
       .prop<&Ctrl::Init>("Init")
       .prop<&Ctrl::GridSizeX>("GridSizeX")
       .prop<&Ctrl::GridSizeY>("GridSizeY")
@@ -30,13 +23,9 @@ void BindGridScene(lua::Registry& registry) {
       .prop<&Ctrl::LookCenterY>("LookCenterY")
       .prop<&Ctrl::LookAreaOffset>("LookAreaOffset")
       .prop<&Ctrl::ForceUpdate>("ForceUpdate");
-  registry.cls<GridCam, engine::Component>(core::paths::GridCam)
-      .fn<&GridCam::GetLookGrid>("GetLookGrid")
-      .fn<&GridCam::SetCallback>("SetCallback")
-      .prop<&GridCam::gridX>("gridX")
-      .prop<&GridCam::gridY>("gridY")
-      .prop<&GridCam::gridOffset>("gridOffset")
-      .prop<&GridCam::lookArea>("lookArea");
+  registry.cls<GridCam, engine::Component>()
+      .members<&GridCam::GetLookGrid, &GridCam::SetCallback, &GridCam::gridX, &GridCam::gridY, &GridCam::gridOffset,
+               &GridCam::lookArea>();
 }
 
 }  // namespace terrain

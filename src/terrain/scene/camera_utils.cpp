@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "core/game_logger.h"
-#include "engine/collider.h"
+#include "engine/colliders/collider.h"
 #include "engine/player.h"
 
 namespace terrain {

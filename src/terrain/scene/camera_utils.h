@@ -4,9 +4,9 @@
 
 #include <memory>
 
-#include "engine/game_object.h"
 #include "engine/graphics/camera.h"
 #include "engine/parts.h"
+#include "engine/scene/game_object.h"
 #include "render/mini_additional_camera_data.h"
 
 namespace terrain {

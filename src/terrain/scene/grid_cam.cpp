@@ -3,7 +3,7 @@
 #include <cmath>
 #include <utility>
 
-#include "engine/transform.h"
+#include "engine/scene/transform.h"
 
 namespace terrain {
 

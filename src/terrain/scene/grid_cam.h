@@ -3,7 +3,7 @@
 
 #include <limits>
 
-#include "engine/component.h"
+#include "engine/scene/component.h"
 #include "lua/convert.h"
 #include "terrain/scene/grid_scene_ctrl.h"
 

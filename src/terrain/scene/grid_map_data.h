@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/asset.h"
+#include "engine/scene/asset.h"
 
 namespace terrain {
 

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/game_object.h"
+#include "engine/scene/game_object.h"
 #include "resources/res_load_and_inst_helper.h"
 #include "terrain/scene/grid_map_data.h"
 

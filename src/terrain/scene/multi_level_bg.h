@@ -1,7 +1,7 @@
 // A background layer that follows the scene camera only in part, so that it seems far away.
 #pragma once
 
-#include "engine/transform.h"
+#include "engine/scene/transform.h"
 #include "terrain/scene/camera_utils.h"
 
 namespace terrain {

@@ -13,8 +13,8 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/asset.h"
 #include "engine/graphics/matrix.h"
+#include "engine/scene/asset.h"
 
 class dtNavMesh;
 class dtNavMeshQuery;

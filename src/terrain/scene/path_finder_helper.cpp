@@ -1,7 +1,7 @@
 #include "terrain/scene/path_finder_helper.h"
 
 #include "core/scene/layer_type.h"
-#include "engine/collider.h"
+#include "engine/colliders/collider.h"
 
 namespace terrain {
 

@@ -3,11 +3,11 @@
 // bottom, top) that it covers, "_CloudArea".
 #pragma once
 
-#include "engine/game_object.h"
 #include "engine/graphics/camera.h"
 #include "engine/graphics/material.h"
 #include "engine/graphics/mesh.h"
 #include "engine/graphics/render_target.h"
+#include "engine/scene/game_object.h"
 
 namespace terrain {
 

@@ -2,9 +2,9 @@
 
 #include "core/coroutine_helper.h"
 #include "core/game_logger.h"
-#include "engine/game_object.h"
 #include "engine/graphics/sprite.h"
-#include "update/simple_loader.h"
+#include "engine/scene/game_object.h"
+#include "update/transfers/simple_loader.h"
 
 namespace ui {
 

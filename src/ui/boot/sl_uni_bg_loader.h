@@ -2,7 +2,7 @@
 // application package.
 #pragma once
 
-#include "resources/uni_bg_loader.h"
+#include "resources/pictures/uni_bg_loader.h"
 
 namespace ui {
 

@@ -10,7 +10,7 @@
 #include <string>
 
 #include "engine/callback.h"
-#include "engine/component.h"
+#include "engine/scene/component.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 

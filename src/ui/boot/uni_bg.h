@@ -9,10 +9,10 @@
 #include <string>
 #include <vector>
 
-#include "engine/game_object.h"
 #include "engine/parts.h"
+#include "engine/scene/game_object.h"
 #include "engine/ui/ui_image.h"
-#include "resources/uni_bg_loader.h"
+#include "resources/pictures/uni_bg_loader.h"
 
 namespace ui {
 

@@ -1,4 +1,3 @@
-#include "core/script/script_paths.h"
 #include "ui/bindings.h"
 #include "ui/capture/screen_capture_helper.h"
 #include "ui/capture/ui_mask.h"
@@ -7,31 +6,24 @@
 namespace ui {
 
 void BindCapture(lua::Registry& registry) {
-  registry.cls<UIMask, engine::Component>(core::paths::UIMask)
-      .fn<&UIMask::SetMaskType>("SetMaskType")
-      .fn<&UIMask::SetBGColor>("SetBGColor")
+  registry.cls<UIMask, engine::Component>()
+      .members<&UIMask::SetMaskType, &UIMask::SetBGColor>()
       .prop<&UIMask::CurrentMaskType>("CurrentMaskType")
-      .prop<&UIMask::bgColor>("bgColor")
-      .prop<&UIMask::defaultUIResolutionBlurSize>("defaultUIResolutionBlurSize")
-      .prop<&UIMask::maskSprite>("maskSprite");
+      .members<&UIMask::bgColor, &UIMask::defaultUIResolutionBlurSize, &UIMask::maskSprite>();
 
   using Capture = ScreenCaptureHelper;
-  registry.cls<Capture>(core::paths::ScreenCaptureHelper)
+  registry.cls<Capture>("GameEngine.Utils.ScreenCaptureHelper")
       .ctor<>()
       .fn<&Capture::ScreenCapture>("ScreenCapture", false, std::nullopt)
       .fn<&Capture::ScreenCaptureWithScaleAndOffset>("ScreenCaptureWithScaleAndOffset", false, std::nullopt)
-      .fn<&Capture::Clear>("Clear")
-      .fn<&Capture::ClearCache>("ClearCache");
+      .members<&Capture::Clear, &Capture::ClearCache>();
 
   using Video = UIVideoPlayerHelper;
   using Action = Video::Action;
   registry.cls<Video>("Halvent.HalventEngine.UI.UIVideoPlayerHelper")
       .ctor<const engine::GameObject*, engine::RenderTarget*, Action, Action, Action, Action>(nullptr)
-      .fn<&Video::ChangeUrl>("ChangeUrl")
-      .fn<&Video::PlayOnlineUrl>("PlayOnlineUrl")
-      .fn<&Video::SetFrameReadyCallback>("SetFrameReadyCallback")
-      .fn<&Video::ClearFrameReadyCallback>("ClearFrameReadyCallback")
-      .fn<&Video::DisposeVideo>("DisposeVideo");
+      .members<&Video::ChangeUrl, &Video::PlayOnlineUrl, &Video::SetFrameReadyCallback,
+               &Video::ClearFrameReadyCallback, &Video::DisposeVideo>();
 }
 
 }  // namespace ui

@@ -3,9 +3,9 @@
 #include <utility>
 
 #include "engine/console.h"
-#include "engine/game_object.h"
 #include "engine/graphics/render_context.h"
-#include "engine/screen.h"
+#include "engine/host/screen.h"
+#include "engine/scene/game_object.h"
 
 namespace ui {
 

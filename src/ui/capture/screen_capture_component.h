@@ -1,7 +1,7 @@
 // Takes one picture of a camera at a time, into a texture that whoever gets it frees. `ScreenCaptureHelper` has one.
 #pragma once
 
-#include "engine/component.h"
+#include "engine/scene/component.h"
 #include "render/camera_capture_bridge.h"
 
 namespace ui {

@@ -7,8 +7,8 @@
 #include "core/game_logger.h"
 #include "core/time_utils.h"
 #include "engine/console.h"
-#include "engine/game_object.h"
 #include "engine/player.h"
+#include "engine/scene/game_object.h"
 #include "terrain/scene/camera_utils.h"
 
 namespace ui {

@@ -1,7 +1,7 @@
 #include "ui/capture/ui_capture.h"
 
 #include "core/scene/screen_resize_helper.h"
-#include "engine/game_object.h"
+#include "engine/scene/game_object.h"
 #include "engine/ui/raw_image.h"
 
 namespace ui {

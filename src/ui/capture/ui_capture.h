@@ -1,7 +1,7 @@
 // Shows on the raw image of its object what the scene camera sees, all the time.
 #pragma once
 
-#include "engine/component.h"
+#include "engine/scene/component.h"
 #include "ui/capture/scene_capture.h"
 
 namespace ui {

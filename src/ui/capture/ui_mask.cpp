@@ -6,11 +6,11 @@
 #include "core/scene/screen_resize_helper.h"
 #include "core/scene/shader_utils.h"
 #include "engine/console.h"
-#include "engine/game_object.h"
 #include "engine/graphics/gpu_device.h"
+#include "engine/scene/game_object.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
-#include "resources/sprite_manager_ii.h"
+#include "resources/pictures/sprite_manager_ii.h"
 
 namespace ui {
 

@@ -2,9 +2,9 @@
 // when the panel opened, blurred. The picture is taken once and costs nothing from then on.
 #pragma once
 
-#include "engine/component.h"
 #include "engine/graphics/material.h"
 #include "engine/graphics/sprite.h"
+#include "engine/scene/component.h"
 #include "engine/ui/ui_image.h"
 #include "ui/capture/scene_capture.h"
 

@@ -7,8 +7,8 @@
 #include <string>
 
 #include "engine/callback.h"
-#include "engine/game_object.h"
-#include "engine/video_player.h"
+#include "engine/host/video_player.h"
+#include "engine/scene/game_object.h"
 
 namespace ui {
 

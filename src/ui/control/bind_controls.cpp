@@ -1,5 +1,4 @@
 #include "core/script/script_event.h"
-#include "core/script/script_paths.h"
 #include "ui/bindings.h"
 #include "ui/control/pointer_bridges.h"
 #include "ui/control/ui_color_hs_box_slider.h"
@@ -12,42 +11,24 @@ using core::EventOf;
 using engine::Component;
 
 void BindPointerBridges(lua::Registry& registry) {
-  registry.cls<UGUIClickHandler, Component>(core::paths::UGUIClickHandler)
-      .fn<&UGUIClickHandler::Get>("Get")
-      .fn<&UGUIClickHandler::Remove>("Remove")
-      .prop<&UGUIClickHandler::onPointerClick>("onPointerClick");
-  registry.cls<UGUIGuideClickHandler, Component>(core::paths::UGUIGuideClickHandler)
-      .fn<&UGUIGuideClickHandler::Get>("Get")
-      .fn<&UGUIGuideClickHandler::Remove>("Remove")
-      .prop<&UGUIGuideClickHandler::onPointerClick>("onPointerClick");
+  registry.cls<UGUIClickHandler, Component>()
+      .members<&UGUIClickHandler::Get, &UGUIClickHandler::Remove, &UGUIClickHandler::onPointerClick>();
+  registry.cls<UGUIGuideClickHandler, Component>()
+      .members<&UGUIGuideClickHandler::Get, &UGUIGuideClickHandler::Remove, &UGUIGuideClickHandler::onPointerClick>();
   using Guide = UGUIGuidePressHandler;
-  registry.cls<Guide, Component>(core::paths::UGUIGuidePressHandler)
-      .fn<&Guide::Get>("Get")
-      .fn<&Guide::Remove>("Remove")
-      .prop<&Guide::onPointerDown>("onPointerDown")
-      .prop<&Guide::onPointerUp>("onPointerUp");
+  registry.cls<Guide, Component>()
+      .members<&Guide::Get, &Guide::Remove, &Guide::onPointerDown, &Guide::onPointerUp>();
   using Press = UGUIPointerUpDownHandler;
-  registry.cls<Press, Component>(core::paths::UGUIPointerUpDownHandler)
-      .fn<&Press::Get>("Get")
-      .fn<&Press::Remove>("Remove")
-      .fn<&Press::checkButton>("checkButton")
-      .fn<&Press::checkScrolRect>("checkScrolRect")
-      .prop<&Press::CanScrollRectDrag>("CanScrollRectDrag")
-      .prop<&Press::onPointerUp>("onPointerUp")
-      .prop<&Press::onPointerDown>("onPointerDown")
-      .prop<&Press::onPointerEnter>("onPointerEnter")
-      .prop<&Press::onPointerExit>("onPointerExit")
-      .prop<&Press::onBeginDrag>("onBeginDrag")
-      .prop<&Press::onEndDrag>("onEndDrag")
-      .prop<&Press::onDrag>("onDrag");
-  for (const char* path : {core::paths::ClickEvtDelegate, core::paths::GuideClickEvtDelegate,
-                           core::paths::GuidePointerEvtDelegate, core::paths::PointerEvtDelegate})
+  registry.cls<Press, Component>()
+      .members<&Press::Get, &Press::Remove, &Press::checkButton, &Press::checkScrolRect, &Press::CanScrollRectDrag,
+               &Press::onPointerUp, &Press::onPointerDown, &Press::onPointerEnter, &Press::onPointerExit,
+               &Press::onBeginDrag, &Press::onEndDrag, &Press::onDrag>();
+  for (const char* path : {"GameEngine.Utils.UGUIClickHandler.ClickEvtDelegate", "GameEngine.Utils.UGUIGuideClickHandler.ClickEvtDelegate",
+                           "GameEngine.Utils.UGUIGuidePressHandler.PointerEvtDelegate", "GameEngine.Utils.UGUIPointerUpDownHandler.PointerEvtDelegate"})
     registry.callback<PointerDelegate::Signature>(path);
-  registry.cls<WXTouchEventHandler, Component>(core::paths::WXTouchEventHandler)
-      .prop<&WXTouchEventHandler::onWXTouchStart>("onWXTouchStart")
-      .prop<&WXTouchEventHandler::onWXTouchMove>("onWXTouchMove")
-      .prop<&WXTouchEventHandler::onWXTouchEnd>("onWXTouchEnd")
-      .prop<&WXTouchEventHandler::onWXTouchCancel>("onWXTouchCancel");
+  registry.cls<WXTouchEventHandler, Component>()
+      .members<&WXTouchEventHandler::onWXTouchStart, &WXTouchEventHandler::onWXTouchMove,
+               &WXTouchEventHandler::onWXTouchEnd, &WXTouchEventHandler::onWXTouchCancel>();
 }
 
 template <ColorValues Channel>
@@ -61,12 +42,10 @@ void BindColorControls(lua::Registry& registry) {
 
   using enum ColorValues;
   using Picker = UIColorPicker;
-  registry.cls<Picker, Component>(core::paths::UIColorPicker)
+  registry.cls<Picker, Component>()
       .fn<static_cast<void (Picker::*)(ColorValues, float)>(&Picker::AssignColor)>("AssignColor")
       .fn<static_cast<void (Picker::*)(const engine::Color&)>(&Picker::AssignColor)>("AssignColor")
-      .fn<&Picker::GetValue>("GetValue")
-      .fn<&Picker::ReSetAll>("ReSetAll")
-      .fn<&Picker::ResizeColorSVBoxSliderRect>("ResizeColorSVBoxSliderRect")
+      .members<&Picker::GetValue, &Picker::ReSetAll, &Picker::ResizeColorSVBoxSliderRect>()
       .prop<&Picker::items>("items")
       .prop<&EventOf<&Picker::onValueChanged>::Get, &EventOf<&Picker::onValueChanged>::Set>("onValueChanged")
       .prop<&GetChannel<R>, &SetChannel<R>>("r")
@@ -76,34 +55,21 @@ void BindColorControls(lua::Registry& registry) {
       .prop<&GetChannel<Hue>, &SetChannel<Hue>>("h")
       .prop<&GetChannel<Saturation>, &SetChannel<Saturation>>("s")
       .prop<&GetChannel<Value>, &SetChannel<Value>>("v");
-  registry.enumeration<ColorValues>(core::paths::ColorValues, {{"R", R}, {"G", G}, {"B", B}, {"A", A}, {"Hue", Hue},
-                                                               {"Saturation", Saturation}, {"Value", Value}});
+  registry.enumeration<ColorValues>("GameEngine.Utils.ColorValues");
   using enum PickerComType;
-  registry.enumeration<PickerComType>(core::paths::PickerComType, {{"ColorImage", ColorImage},
-                                                                   {"ColorSlider", ColorSlider},
-                                                                   {"ColorSliderImage", ColorSliderImage},
-                                                                   {"ColorSVBoxSlider", ColorSVBoxSlider},
-                                                                   {"HexColorField", HexColorField},
-                                                                   {"ColorLabel", ColorLabel}});
+  registry.enumeration<PickerComType>("GameEngine.Utils.PickerComType");
 
   using Palette = UIColorHSBoxSlider;
-  registry.cls<UIBoxSlider, engine::Selectable>(core::paths::UIBoxSlider);
-  registry.cls<Palette, Component>(core::paths::UIColorHSBoxSlider)
-      .fn<&Palette::GetCurrentColor>("GetCurrentColor")
-      .fn<&Palette::GetCurrentHSV>("GetCurrentHSV")
-      .fn<&Palette::RefreshTexture>("RefreshTexture")
-      .prop<&Palette::boxSlider>("boxSlider")
-      .prop<&Palette::rawImage>("rawImage")
+  registry.cls<UIBoxSlider, engine::Selectable>();
+  registry.cls<Palette, Component>()
+      .members<&Palette::GetCurrentColor, &Palette::GetCurrentHSV, &Palette::RefreshTexture, &Palette::boxSlider,
+               &Palette::rawImage>()
       .prop<&EventOf<&Palette::onColorChanged>::Get, &EventOf<&Palette::onColorChanged>::Set>("onColorChanged");
 
   using Triangle = UITriangleSlider;
-  registry.cls<Triangle, engine::Selectable>(core::paths::UITriangleSlider)
-      .fn<&Triangle::AssignValue>("AssignValue")
-      .fn<&Triangle::ResetAll>("ResetAll")
-      .fn<&Triangle::Rebuild>("Rebuild")
-      .prop<&Triangle::a>("a")
-      .prop<&Triangle::b>("b")
-      .prop<&Triangle::c>("c")
+  registry.cls<Triangle, engine::Selectable>()
+      .members<&Triangle::AssignValue, &Triangle::ResetAll, &Triangle::Rebuild, &Triangle::a, &Triangle::b,
+               &Triangle::c>()
       .prop<&EventOf<&Triangle::onValueChanged>::Get>("onValueChanged")
       .prop<&Triangle::rectTransform>("rectTransform");
 }

@@ -1,6 +1,6 @@
 #include "ui/control/free_slider.h"
 
-#include "engine/game_object.h"
+#include "engine/scene/game_object.h"
 
 namespace ui {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/game_object.h"
+#include "engine/scene/game_object.h"
 
 namespace ui {
 

@@ -10,8 +10,8 @@
 #pragma once
 
 #include "engine/callback.h"
-#include "engine/component.h"
-#include "engine/game_object.h"
+#include "engine/scene/component.h"
+#include "engine/scene/game_object.h"
 #include "engine/ui/event_data.h"
 #include "engine/ui/raw_image.h"
 #include "engine/ui/scroll_rect.h"

@@ -2,7 +2,7 @@
 // and both saturation and value run upward, from black to the full colour.
 #pragma once
 
-#include "engine/component.h"
+#include "engine/scene/component.h"
 #include "ui/control/hsv_color.h"
 #include "ui/control/ui_box_slider.h"
 #include "ui/control/ui_color_picker.h"

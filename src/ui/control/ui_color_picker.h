@@ -11,8 +11,8 @@
 #include <vector>
 
 #include "engine/callback.h"
-#include "engine/component.h"
-#include "engine/game_object.h"
+#include "engine/scene/component.h"
+#include "engine/scene/game_object.h"
 #include "engine/ui/slider.h"
 #include "ui/control/hsv_color.h"
 

@@ -1,7 +1,7 @@
 #include "ui/control/ui_effect_button.h"
 
-#include "engine/game_object.h"
 #include "engine/parts.h"
+#include "engine/scene/game_object.h"
 
 namespace ui {
 

@@ -5,9 +5,9 @@
 
 #include "core/format.h"
 #include "engine/console.h"
-#include "engine/game_object.h"
-#include "engine/input.h"
+#include "engine/host/input.h"
 #include "engine/parts.h"
+#include "engine/scene/game_object.h"
 #include "engine/ui/rect_transform.h"
 
 namespace ui {

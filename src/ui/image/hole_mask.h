@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "engine/polygon_collider_2d.h"
+#include "engine/colliders/polygon_collider_2d.h"
 #include "engine/ui/mask.h"
 #include "engine/ui/ui_image.h"
 

@@ -1,8 +1,8 @@
 #include "ui/image/polygon_image.h"
 
-#include "engine/game_object.h"
+#include "engine/colliders/polygon_collider_2d.h"
 #include "engine/graphics/camera.h"
-#include "engine/polygon_collider_2d.h"
+#include "engine/scene/game_object.h"
 
 namespace ui {
 

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "engine/console.h"
-#include "engine/game_object.h"
+#include "engine/scene/game_object.h"
 
 namespace ui {
 

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "engine/animation/curve.h"
-#include "engine/game_object.h"
+#include "engine/scene/game_object.h"
 #include "engine/ui/outline.h"
 #include "engine/ui/rect_transform.h"
 #include "engine/ui/ui_image.h"

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "engine/callback.h"
-#include "engine/component.h"
 #include "engine/math.h"
+#include "engine/scene/component.h"
 
 namespace ui {
 

@@ -5,8 +5,8 @@
 #include <optional>
 #include <vector>
 
-#include "engine/component.h"
 #include "engine/graphics/renderer.h"
+#include "engine/scene/component.h"
 
 namespace ui {
 

@@ -8,8 +8,8 @@
 
 #include "engine/animation/curve.h"
 #include "engine/callback.h"
-#include "engine/component.h"
-#include "engine/game_object.h"
+#include "engine/scene/component.h"
+#include "engine/scene/game_object.h"
 
 namespace ui {
 

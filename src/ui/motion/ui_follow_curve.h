@@ -5,7 +5,7 @@
 #include <unordered_map>
 
 #include "engine/animation/curve.h"
-#include "engine/component.h"
+#include "engine/scene/component.h"
 #include "engine/ui/rect_transform.h"
 
 namespace ui {

@@ -4,9 +4,9 @@
 
 #include <vector>
 
-#include "engine/game_object.h"
 #include "engine/graphics/camera.h"
 #include "engine/parts.h"
+#include "engine/scene/game_object.h"
 
 namespace ui {
 

@@ -6,7 +6,7 @@
 
 #include "engine/animation/animator.h"
 #include "engine/callback.h"
-#include "engine/game_object.h"
+#include "engine/scene/game_object.h"
 
 namespace ui {
 

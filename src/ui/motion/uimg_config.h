@@ -9,9 +9,9 @@
 #include <vector>
 
 #include "engine/animation/tween.h"
-#include "engine/asset.h"
-#include "engine/game_object.h"
 #include "engine/graphics/sprite.h"
+#include "engine/scene/asset.h"
+#include "engine/scene/game_object.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/ui_image.h"
 
@@ -52,21 +52,8 @@ class UIMGConfig : public engine::Asset {
   }
 };
 
-// What makes a step a kind of content.
-template <class T>
-class UIMGConfigOf : public UIMGConfig {
- public:
-  std::string_view Kind() const override { return T::KindName; }
-  engine::Json Save(engine::JsonAllocator& allocator, engine::RefCodec& refs) const override {
-    return engine::fields::Save(static_cast<const T&>(*this), allocator, refs);
-  }
-  void Link(const engine::Json& fields, engine::RefCodec& refs) override {
-    engine::fields::Load(static_cast<T&>(*this), fields, refs);
-  }
-};
-
 // Fades a canvas group.
-class UIMGConfigTweenAlpha : public UIMGConfigOf<UIMGConfigTweenAlpha> {
+class UIMGConfigTweenAlpha : public engine::AssetOf<UIMGConfigTweenAlpha, UIMGConfig> {
  public:
   static constexpr const char* KindName = "fade step";
   static void Fields(auto& f) {
@@ -95,7 +82,7 @@ class UIMGConfigTweenAlpha : public UIMGConfigOf<UIMGConfigTweenAlpha> {
 };
 
 // Leads an image through the colours of a gradient.
-class UIMGConfigColorChg : public UIMGConfigOf<UIMGConfigColorChg> {
+class UIMGConfigColorChg : public engine::AssetOf<UIMGConfigColorChg, UIMGConfig> {
  public:
   static constexpr const char* KindName = "colour step";
   static void Fields(auto& f) {
@@ -126,7 +113,7 @@ class UIMGConfigColorChg : public UIMGConfigOf<UIMGConfigColorChg> {
   void GetColorRenderer(const engine::Transform& target) { m_image = target.Owner().GetComponent<engine::UiImage>(); }
 };
 
-class UIMGConfigChgSprite : public UIMGConfigOf<UIMGConfigChgSprite> {
+class UIMGConfigChgSprite : public engine::AssetOf<UIMGConfigChgSprite, UIMGConfig> {
  public:
   static constexpr const char* KindName = "sprite step";
   static void Fields(auto& f) { UIMGConfig::Fields(f); f("targetSprite", &UIMGConfigChgSprite::targetSprite); }

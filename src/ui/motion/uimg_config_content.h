@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "engine/callback.h"
-#include "engine/component.h"
+#include "engine/scene/component.h"
 #include "ui/motion/uimg_config.h"
 
 namespace ui {

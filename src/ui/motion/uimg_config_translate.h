@@ -61,7 +61,7 @@ struct TweenData {
   float startTime = 0;
 };
 
-class UIMGConfigTranslate : public UIMGConfigOf<UIMGConfigTranslate> {
+class UIMGConfigTranslate : public engine::AssetOf<UIMGConfigTranslate, UIMGConfig> {
  public:
   static constexpr const char* KindName = "translate step";
   static void Fields(auto& f) { UIMGConfig::Fields(f); f("datas", &UIMGConfigTranslate::datas); }

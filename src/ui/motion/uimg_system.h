@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-#include "engine/game_object.h"
+#include "engine/scene/game_object.h"
 #include "ui/motion/uimg_config.h"
 
 namespace ui {

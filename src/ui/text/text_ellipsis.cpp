@@ -4,7 +4,7 @@
 #include <unicode/utext.h>
 
 #include "engine/console.h"
-#include "engine/game_object.h"
+#include "engine/scene/game_object.h"
 #include "engine/ui/rect_transform.h"
 #include "engine/utf8.h"
 

@@ -8,7 +8,7 @@
 #include <utility>
 #include <vector>
 
-#include "engine/component.h"
+#include "engine/scene/component.h"
 #include "engine/ui/text.h"
 
 namespace ui {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/game_object.h"
+#include "engine/scene/game_object.h"
 
 namespace ui {
 

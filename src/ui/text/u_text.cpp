@@ -5,9 +5,9 @@
 #include <cmath>
 #include <utility>
 
-#include "engine/game_object.h"
 #include "engine/graphics/material.h"
 #include "engine/parts.h"
+#include "engine/scene/game_object.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/rect_transform.h"
 

@@ -3,7 +3,7 @@
 #include "core/kernel_data.h"
 #include "core/script/lua_script_mgr.h"
 #include "engine/console.h"
-#include "engine/game_object.h"
+#include "engine/scene/game_object.h"
 
 namespace ui {
 

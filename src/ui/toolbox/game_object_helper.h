@@ -4,8 +4,8 @@
 
 #include <utility>
 
-#include "engine/game_object.h"
 #include "engine/math.h"
+#include "engine/scene/game_object.h"
 
 namespace ui {
 

@@ -3,7 +3,7 @@
 #include "core/base_logger.h"
 #include "core/format.h"
 #include "core/scene/scene_object_extensions.h"
-#include "engine/screen.h"
+#include "engine/host/screen.h"
 #include "ui/find_child.h"
 
 namespace ui {

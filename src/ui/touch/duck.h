@@ -5,8 +5,8 @@
 #include <cstdint>
 #include <memory>
 
-#include "engine/game_object.h"
 #include "engine/math.h"
+#include "engine/scene/game_object.h"
 
 namespace ui {
 

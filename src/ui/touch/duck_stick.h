@@ -11,7 +11,7 @@
 #include <utility>
 
 #include "engine/callback.h"
-#include "engine/input.h"
+#include "engine/host/input.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/ui_image.h"
 #include "ui/touch/duck.h"

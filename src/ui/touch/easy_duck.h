@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "engine/callback.h"
-#include "engine/input.h"
+#include "engine/host/input.h"
 #include "engine/parts.h"
 #include "engine/ui/event_data.h"
 #include "ui/touch/duck.h"

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "core/scene/layer_type.h"
-#include "engine/collider.h"
+#include "engine/colliders/collider.h"
 #include "engine/console.h"
 #include "ui/touch/easy_duck.h"
 

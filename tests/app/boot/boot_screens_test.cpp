@@ -2,14 +2,14 @@
 #include "app/boot/game_loading_view.h"
 #include "app/boot/ui_res_load_mgr.h"
 #include "app/connect_services.h"
-#include "app/content_packer.h"
+#include "app/release/content_packer.h"
 #include "core/coroutine_helper.h"
 #include "core/event_dispatcher.h"
 #include "core/scene/screen_resize_helper.h"
-#include "engine/device.h"
 #include "engine/graphics/camera.h"
-#include "engine/input.h"
-#include "engine/screen.h"
+#include "engine/host/device.h"
+#include "engine/host/input.h"
+#include "engine/host/screen.h"
 #include "engine/ui/canvas.h"
 #include "support/logged_game.h"
 #include "ui/boot/sl_uni_bg_loader.h"
@@ -17,8 +17,8 @@
 #include "ui/boot/uni_bg.h"
 #include "ui/find_child.h"
 #include "update/driver_config.h"
-#include "update/simple_loader.h"
 #include "update/tp_helper.h"
+#include "update/transfers/simple_loader.h"
 
 using namespace engine;
 using app::GameLoadingView;

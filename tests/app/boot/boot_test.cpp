@@ -5,7 +5,7 @@
 #include "app/boot/published_game.h"
 #include "core/files/path_utils.h"
 #include "engine/file_io.h"
-#include "resources/res_manager_config.h"
+#include "resources/bundles/res_manager_config.h"
 #include "ui/boot/uni_bg.h"
 #include "update/driver_config.h"
 #include "update/game_extensions.h"

@@ -5,10 +5,10 @@
 #include "app/bindings.h"
 #include "core/event_dispatcher.h"
 #include "core/scene/screen_resize_helper.h"
-#include "engine/prefab_text.h"
+#include "engine/content/prefab_text.h"
 #include "support/scripted_game.h"
 #include "ui/find_child.h"
-#include "update/umain_helper.h"
+#include "update/game/umain_helper.h"
 
 using namespace engine;
 using app::GameLoadingView;

@@ -12,7 +12,7 @@
 
 #include "app/boot/driver.h"
 #include "app/connect_services.h"
-#include "app/game_packer.h"
+#include "app/release/game_packer.h"
 #include "app/release/release_publisher.h"
 #include "engine/file_io.h"
 #include "engine/host/phone.h"

@@ -1,6 +1,6 @@
 // Game code as a release brings it: a library with an application object of its own.
 #include "engine/console.h"
-#include "engine/game_object.h"
+#include "engine/scene/game_object.h"
 
 namespace {
 class OtherGame : public engine::Component {

@@ -7,8 +7,8 @@
 #include "core/coroutine_helper.h"
 #include "core/files/path_utils.h"
 #include "support/logged_game.h"
-#include "update/game_updater.h"
-#include "update/game_version_mgr.h"
+#include "update/game/game_updater.h"
+#include "update/game/game_version_mgr.h"
 
 using namespace app;
 namespace fs = std::filesystem;

@@ -1,6 +1,6 @@
 #include "core/files/file_utils.h"
 #include "core/script/bindings.h"
-#include "engine/asset.h"
+#include "engine/scene/asset.h"
 #include "lua/state.h"
 #include "support/logged_game.h"
 

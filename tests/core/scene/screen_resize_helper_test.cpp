@@ -1,6 +1,6 @@
 #include "core/scene/screen_resize_helper.h"
 
-#include "engine/screen.h"
+#include "engine/host/screen.h"
 #include "support/scripted_game.h"
 
 using namespace core;

@@ -1,6 +1,5 @@
 #include "core/script/lua_script_mgr.h"
 
-#include "core/script/script_paths.h"
 #include "support/scripted_game.h"
 
 using namespace core;

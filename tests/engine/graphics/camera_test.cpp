@@ -1,6 +1,6 @@
 #include "engine/graphics/camera.h"
 
-#include "engine/screen.h"
+#include "engine/host/screen.h"
 #include "support/game_fixture.h"
 
 using namespace engine;

@@ -1,6 +1,6 @@
 #include "engine/graphics/material.h"
 
-#include "engine/asset_bundle.h"
+#include "engine/content/asset_bundle.h"
 #include "engine/graphics/mesh.h"
 #include "support/game_fixture.h"
 

@@ -2,7 +2,7 @@
 
 #include "engine/graphics/renderer.h"
 #include "engine/graphics/sprite.h"
-#include "engine/screen.h"
+#include "engine/host/screen.h"
 #include "support/game_fixture.h"
 
 using namespace engine;

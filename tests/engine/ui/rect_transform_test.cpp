@@ -1,7 +1,7 @@
 #include "engine/ui/rect_transform.h"
 
-#include "engine/asset_bundle.h"
-#include "engine/bundle_writer.h"
+#include "engine/content/asset_bundle.h"
+#include "engine/content/bundle_writer.h"
 #include "engine/graphics/camera.h"
 #include "engine/ui/ui_component.h"
 #include "support/game_fixture.h"

@@ -1,6 +1,6 @@
 #include "physics_game/kinds/box2d_body_chain.h"
 
-#include "engine/transform.h"
+#include "engine/scene/transform.h"
 #include "physics_game/battle.h"
 #include "physics_game/kinds/box2d_body_bullet.h"
 

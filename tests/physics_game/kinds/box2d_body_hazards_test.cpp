@@ -1,6 +1,6 @@
 // Units that keep their momentum, volcanoes that fire, winds that blow.
 #include "engine/graphics/renderer.h"
-#include "engine/transform.h"
+#include "engine/scene/transform.h"
 #include "physics_game/battle.h"
 #include "physics_game/kinds/box2d_body_bullet.h"
 #include "physics_game/kinds/box2d_body_unit.h"

@@ -1,7 +1,7 @@
 #include "terrain/scene/camera_utils.h"
 
-#include "engine/collider.h"
-#include "engine/screen.h"
+#include "engine/colliders/collider.h"
+#include "engine/host/screen.h"
 #include "render/bindings.h"
 #include "support/scripted_game.h"
 #include "terrain/bindings.h"

@@ -1,5 +1,5 @@
 #include "core/scene/layer_type.h"
-#include "engine/collider.h"
+#include "engine/colliders/collider.h"
 #include "resources/managed_game.h"
 #include "support/scripted_game.h"
 #include "terrain/bindings.h"

@@ -1,7 +1,7 @@
 #include "ui/boot/uni_bg.h"
 
 #include "core/scene/screen_resize_helper.h"
-#include "engine/screen.h"
+#include "engine/host/screen.h"
 #include "support/screen_game.h"
 #include "support/scripted_game.h"
 #include "ui/bindings.h"

@@ -1,8 +1,8 @@
 // Bridges, colour controls and captures as scripts use them.
 #include "core/scene/screen_resize_helper.h"
 #include "engine/graphics/camera.h"
-#include "engine/input.h"
-#include "engine/video_player.h"
+#include "engine/host/input.h"
+#include "engine/host/video_player.h"
 #include "ui/toolbox/toolbox_game.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "ui/motion/uimg_config_content.h"
 #include "ui/motion/uimg_config_translate.h"
 
-#include "engine/asset_bundle.h"
+#include "engine/content/asset_bundle.h"
 #include "support/game_fixture.h"
 #include "ui/bindings.h"
 #include "ui/motion/uimg_system.h"

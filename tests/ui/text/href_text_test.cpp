@@ -1,7 +1,7 @@
 #include "ui/text/href_text.h"
 
-#include "engine/asset_bundle.h"
-#include "engine/bundle_writer.h"
+#include "engine/content/asset_bundle.h"
+#include "engine/content/bundle_writer.h"
 #include "support/screen_game.h"
 #include "ui/bindings.h"
 

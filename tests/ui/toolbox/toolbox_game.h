@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/script/bindings.h"
-#include "engine/screen.h"
+#include "engine/host/screen.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
 #include "support/scripted_game.h"

@@ -1,7 +1,7 @@
 #include "ui/toolbox/ugui_tools.h"
 
-#include "engine/device.h"
-#include "engine/input.h"
+#include "engine/host/device.h"
+#include "engine/host/input.h"
 #include "engine/ui/input_field.h"
 #include "engine/ui/text.h"
 #include "engine/ui/ui_image.h"

@@ -1,7 +1,7 @@
 // The touch layer and its areas as scripts know them.
 #include "core/scene/layer_type.h"
-#include "engine/collider.h"
-#include "engine/input.h"
+#include "engine/colliders/collider.h"
+#include "engine/host/input.h"
 #include "ui/toolbox/toolbox_game.h"
 #include "ui/touch/easy_duck.h"
 

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "core/scene/layer_type.h"
-#include "engine/collider.h"
+#include "engine/colliders/collider.h"
 #include "ui/touch/touched_game.h"
 
 using engine::Vector2;

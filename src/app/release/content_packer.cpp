@@ -1,0 +1,183 @@
+#include "app/release/content_packer.h"
+
+#include <algorithm>
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "app/bindings.h"
+#include "app/release/game_packer.h"
+#include "app/release/release_publisher.h"
+#include "core/files/nrbf.h"
+#include "engine/content/bundle_writer.h"
+#include "engine/content/prefab_text.h"
+#include "engine/file_io.h"
+#include "engine/graphics/sprite.h"
+#include "resources/bundles/res_tables.h"
+#include "update/tp_helper.h"
+
+namespace app {
+
+namespace fs = std::filesystem;
+using engine::BundleWriter;
+using engine::PrefabText;
+
+namespace {
+
+constexpr std::string_view Atlases = "UI/Atlas/Asset/";
+
+std::string StemOf(const std::string& file) { return fs::path(file).stem().string(); }
+
+// Left, bottom, right, top: what lies beside the columns and rows in the middle that are all alike, and so may be
+// stretched.
+engine::Vector4 BorderOf(const engine::Image& image) {
+  const auto around = [](int count, const auto& areAlike) {
+    const int middle = count / 2;
+    int first = middle, end = middle + 1;
+    while (first > 0 && areAlike(first - 1, middle)) --first;
+    while (end < count && areAlike(end, middle)) ++end;
+    return end - first > 1 ? std::pair(float(first), float(count - end)) : std::pair(0.0f, 0.0f);
+  };
+  const auto [left, right] = around(image.width, [&](int a, int b) {
+    for (int y = 0; y < image.height; ++y)
+      if (image.At(a, y) != image.At(b, y)) return false;
+    return true;
+  });
+  const auto [bottom, top] = around(image.height, [&](int a, int b) {
+    return std::equal(&image.At(0, a), &image.At(0, a) + image.width, &image.At(0, b));
+  });
+  return {left, bottom, right, top};
+}
+
+class Content {
+ public:
+  void Add(const fs::path& folder, const std::string& file) {
+    std::string error;
+    auto bytes = engine::ReadFile(folder / file, &error);
+    if (!bytes) Fail(file, error);
+    const size_t slash = file.rfind('/') + 1;  // 0 without one
+    const std::string stem = StemOf(file), extension = file.substr(slash + stem.size());
+    const size_t dot = stem.find('.');
+    const std::string path = file.substr(0, slash) + stem.substr(0, dot);
+    const std::string name = stem.substr(dot + 1);  // all of it without a dot
+    // Whoever asks for a resource leaves the extension out, so a dot is taken for the beginning of one.
+    if (path.find('.') != path.npos || name.find('.') != name.npos)
+      Fail(file, "dots may stand only before the name of a part and before the extension");
+    const std::string resource = dot == stem.npos ? path : path + "/" + name;
+    const auto [known, isNew] = _files.emplace(resource, file);
+    if (!isNew) Fail(file, "assets/" + known->second + " is the resource " + resource + " already");
+
+    if (extension == ".png" || extension == ".jpg" || extension == ".jpeg") {
+      auto image = engine::DecodeImage(*bytes);
+      if (!image) Fail(file, "no picture, or a damaged one");
+      const engine::Rect whole{0, 0, float(image->width), float(image->height)};
+      const bool isInAtlas = path.starts_with(Atlases) && slash > Atlases.size();
+      const engine::Vector4 border = BorderOf(*image);
+      BundleWriter& bundle = Bundle(isInAtlas ? path.substr(0, slash - 1) : path);
+      bundle.Texture(name, std::move(*image)).Sprite(name, name, whole);
+      const auto isSprite = [](const engine::Object* o) { return dynamic_cast<const engine::Sprite*>(o) != nullptr; };
+      dynamic_cast<engine::Sprite&>(*bundle.Find(name, isSprite)).border = border;
+    } else if (extension == ".prefab" || extension == ".asset") {
+      try {
+        _prefabs.push_back({file, path, std::make_unique<PrefabText>(name, *bytes, extension == ".prefab")});
+      } catch (const std::invalid_argument& mistake) {
+        FailInside(file, mistake);
+      }
+      Bundle(path).Add(name, _prefabs.back().text->asset->Served());
+    } else if (extension == ".ttf" || extension == ".otf") {
+      Bundle(path).Font(name, std::move(*bytes));
+    } else {
+      Bundle(path).Text(name, std::move(*bytes));
+    }
+  }
+
+  // Once all are there, since prefabs may name each other in a circle.
+  void LinkPrefabs() {
+    for (auto& [file, path, text] : _prefabs) {
+      BundleWriter& bundle = _bundles.at(path);
+      std::vector<std::string>& needs = _needs[path + ".ab"];
+      try {
+        text->Link([&](std::string_view asset, engine::RefCodec::Fits fits) -> engine::Object* {
+          const auto found = Holding(asset);
+          if (found == _bundles.end()) return nullptr;
+          const std::string needed = found->first + ".ab";
+          if (&found->second != &bundle && IsBootContent(path))
+            Fail(file, "the boot shows it alone, so " + std::string(asset) + " must be a part of it, such as " + StemOf(file) + ".NAME.png");
+          if (&found->second != &bundle && std::ranges::find(needs, needed) == needs.end()) {
+            needs.push_back(needed);
+            bundle.DependsOn(found->second);
+          }
+          return found->second.Find(asset, fits);
+        });
+      } catch (const std::invalid_argument& mistake) {
+        FailInside(file, mistake);
+      }
+    }
+    std::erase_if(_needs, [](const auto& entry) { return entry.second.empty(); });
+  }
+
+  void Save(const fs::path& package) const {
+    for (const auto& [path, bundle] : _bundles) Save(bundle, package / (path + ".ab"));
+    const auto save = [&](std::string_view table, const core::TextLists& lists) {
+      Save(BundleWriter("table").Text("table", core::WriteNrbf(lists)), package / update::TPHelper::GetTPPath(table));
+    };
+    save(resources::DependencyTable, _needs);
+    save(resources::VariantTable, {});
+  }
+
+ private:
+  struct Prefab {
+    std::string file, path;
+    std::unique_ptr<PrefabText> text;
+  };
+  using Bundles = std::map<std::string, BundleWriter, std::less<>>;
+
+  [[noreturn]] static void Fail(const std::string& file, const std::string& why) { throw PackError("assets/" + file + ": " + why); }
+  [[noreturn]] static void FailInside(const std::string& file, const std::exception& mistake) {
+    throw PackError("assets/" + file + ":" + mistake.what());  // the line comes first
+  }
+  static void Save(const BundleWriter& bundle, const fs::path& file) {
+    std::string error;
+    if (!bundle.Save(file, &error)) throw PackError(file.string() + ": " + error);
+  }
+
+  BundleWriter& Bundle(const std::string& path) { return _bundles.try_emplace(path, path).first->second; }
+  // A sprite of an atlas lies in the bundle of its folder, a part in that of the whole.
+  Bundles::iterator Holding(std::string_view asset) {
+    const auto found = _bundles.find(asset);
+    return found != _bundles.end() ? found : _bundles.find(asset.substr(0, asset.rfind('/')));
+  }
+
+  std::map<std::string, std::string> _files;  // by resource
+  Bundles _bundles;
+  std::vector<Prefab> _prefabs;
+  core::TextLists _needs;
+};
+
+}  // namespace
+
+void PackContent(const std::vector<fs::path>& folders, const fs::path& package) {
+  RegisterComponents();
+  // By bundle: what a later folder has of one stands in for all that earlier ones have.
+  std::map<std::string, std::map<std::string, fs::path>> bundles;
+  for (const fs::path& folder : folders) {
+    std::map<std::string, std::map<std::string, fs::path>> own;
+    for (auto entry = fs::recursive_directory_iterator(folder); entry != fs::recursive_directory_iterator(); ++entry) {
+      const std::string file = entry->path().lexically_relative(folder).generic_string();
+      const size_t name = file.rfind('/') + 1;  // 0 without a folder
+      if (file[name] == '.') entry.disable_recursion_pending();
+      else if (entry->is_regular_file()) own[file.substr(0, file.find('.', name))][file] = folder;
+    }
+    for (auto& [bundle, files] : own) bundles[bundle] = std::move(files);
+  }
+  Content content;
+  // Parts come first: the last asset of a bundle is the one that its name stands for.
+  for (const bool isPart : {true, false})
+    for (const auto& [bundle, files] : bundles)
+      for (const auto& [file, folder] : files)
+        if ((StemOf(file).find('.') != std::string::npos) == isPart) content.Add(folder, file);
+  content.LinkPrefabs();
+  content.Save(package);
+}
+
+}  // namespace app

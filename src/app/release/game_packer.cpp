@@ -1,0 +1,107 @@
+#include "app/release/game_packer.h"
+
+#include <google/protobuf/compiler/importer.h>
+#include <google/protobuf/descriptor.pb.h>
+
+#include <algorithm>
+#include <functional>
+#include <set>
+#include <vector>
+
+#include "app/release/content_packer.h"
+#include "app/script_hash.h"
+#include "engine/content/bundle_writer.h"
+#include "engine/file_io.h"
+
+namespace app {
+
+namespace fs = std::filesystem;
+using engine::BundleWriter;
+
+namespace {
+
+// The library can't bear an exception in here.
+class SchemaErrors : public google::protobuf::compiler::MultiFileErrorCollector {
+ public:
+  void AddError(const std::string& file, int line, int, const std::string& message) override {
+    if (first.empty()) first = file + ":" + std::to_string(line + 1) + ": " + message;
+  }
+  std::string first;
+};
+
+std::string CompileSchemas(const fs::path& game, const std::vector<std::string>& files) {
+  google::protobuf::compiler::DiskSourceTree tree;
+  tree.MapPath("", game.string());
+  SchemaErrors errors;
+  google::protobuf::compiler::Importer importer(&tree, &errors);
+  google::protobuf::FileDescriptorSet set;
+  std::set<std::string> added;
+  // What a schema imports comes before it.
+  const std::function<void(const google::protobuf::FileDescriptor&)> add = [&](const auto& file) {
+    if (!added.insert(file.name()).second) return;
+    for (int i = 0; i < file.dependency_count(); ++i) add(*file.dependency(i));
+    file.CopyTo(set.add_file());
+  };
+  for (const std::string& file : files) {
+    const auto* imported = importer.Import(file);
+    if (!imported) throw PackError(errors.first);
+    add(*imported);
+  }
+  return set.SerializeAsString();
+}
+
+void Save(const BundleWriter& bundle, const fs::path& file) {
+  std::string error;
+  if (!bundle.Save(file, &error)) throw PackError(file.string() + ": " + error);
+}
+
+}  // namespace
+
+void PackGame(const fs::path& game, const fs::path& package, const PackOptions& options) {
+  const auto& scramble = options.scramble;
+  if (!fs::is_directory(game)) throw PackError(game.string() + " is no folder");
+  std::vector<std::string> scripts, schemas;
+  for (auto entry = fs::recursive_directory_iterator(game); entry != fs::recursive_directory_iterator(); ++entry) {
+    const std::string path = fs::relative(entry->path(), game).generic_string();
+    if (entry->is_directory() && (path == "assets" || path.starts_with('.'))) entry.disable_recursion_pending();
+    else if (path.ends_with(".lua")) scripts.push_back(path);
+    else if (path.ends_with(".proto")) schemas.push_back(path);
+  }
+  std::sort(scripts.begin(), scripts.end());
+  std::sort(schemas.begin(), schemas.end());
+
+  const auto content = [&](std::string bytes) { return scramble ? scramble->Apply(bytes) : bytes; };
+  std::vector<BundleWriter> bundles;
+  for (int i = 0; i < LuaABCount; ++i) {
+    bundles.emplace_back(LuaBundlePath(i));
+    if (scramble) bundles.back().Text(ScrambledMark, "");
+  }
+  std::set<std::string> names;
+  for (const std::string& script : scripts) {
+    std::string error;
+    auto bytes = engine::ReadFile(game / script, &error);
+    if (!bytes) throw PackError(script + ": " + error);
+    const std::string name = LuaAssetName(script);
+    if (!names.insert(name).second) throw PackError(script + ": another script has the name " + name + " already");
+    bundles[size_t(LuaBundleIndex(script))].Text(name, content(std::move(*bytes)));
+  }
+  for (int i = 0; i < LuaABCount; ++i) Save(bundles[size_t(i)], package / LuaBundlePath(i));
+
+  BundleWriter schema(SchemaBundle);
+  if (scramble) schema.Text(ScrambledMark, "");
+  schema.Text(SchemaAsset, content(CompileSchemas(game, schemas)));
+  Save(schema, package / (std::string(SchemaBundle) + ".ab"));
+
+  std::vector<fs::path> assets;
+  for (const fs::path& folder : {options.screens, game / "assets"})
+    if (fs::is_directory(folder)) assets.push_back(folder);
+  if (!assets.empty()) PackContent(assets, package);
+
+  if (options.screens.empty()) return;
+  const auto hostCode = engine::ReadFile(game / "vesk.jar");
+  const std::string emptyArchive = "PK\5\6" + std::string(18, '\0');
+  std::string error;
+  if (!engine::ReplaceFile(package / "vesk.jar", hostCode ? *hostCode : emptyArchive, &error)) throw PackError("vesk.jar: " + error);
+}
+
+}  // namespace app

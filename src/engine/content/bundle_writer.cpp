@@ -1,0 +1,206 @@
+#include "engine/content/bundle_writer.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "engine/content/asset_bundle.h"
+#include "engine/content/prefab_text.h"
+#include "engine/file_io.h"
+#include "engine/graphics/material.h"
+#include "engine/graphics/sprite.h"
+#include "engine/ui/font.h"
+
+namespace engine {
+
+namespace {
+
+[[noreturn]] void Refuse(const std::string& what) { throw std::invalid_argument(what); }
+
+Json ToJson(std::string_view text, JsonAllocator& allocator) {
+  return Json(text.data(), rapidjson::SizeType(text.size()), allocator);
+}
+
+void CheckTypes(const GameObject& root) {
+  root.Visit([](const GameObject& object) {
+    for (const auto& component : object.Components())
+      if (component.get() != &object.GetTransform() && !ComponentType::Find(component->Type().name))
+        Refuse("component type " + component->Type().name + " is not registered: nothing could load it");
+  });
+}
+
+}  // namespace
+
+// Objects to names: {"bundle": "ui/common", "asset": "logo", "kind": "texture"}, without the bundle for its own. A
+// component is named by its type, and must sit on a prefab's root.
+class BundleWriter::References final : public RefCodec {
+ public:
+  explicit References(const BundleWriter& writer) : _writer(writer) {
+    Include(writer);
+    for (const BundleWriter* other : writer._dependencies) Include(*other);
+  }
+
+  Object* Read(const Json&) override { return nullptr; }
+  Json Write(Object* object, JsonAllocator& allocator) override {
+    if (!object) return {};
+    const auto* component = dynamic_cast<const Component*>(object);
+    const auto found = _places.find(component ? &component->Owner() : object);
+    if (found == _places.end()) engine::Refuse("\"" + _writer._id + "\" refers to \"" + object->Name() + "\", which is in no bundle");
+    const auto& [bundle, name, kind] = found->second;
+    Json reference(rapidjson::kObjectType);
+    if (bundle != &_writer) reference.AddMember("bundle", ToJson(bundle->_id, allocator), allocator);
+    reference.AddMember("asset", ToJson(name, allocator), allocator);
+    reference.AddMember("kind", ToJson(kind, allocator), allocator);
+    if (component) reference.AddMember("component", ToJson(component->Type().name, allocator), allocator);
+    return reference;
+  }
+
+ private:
+  struct Place {
+    const BundleWriter* bundle;
+    std::string_view name, kind;
+  };
+  void Include(const BundleWriter& writer) {
+    for (const Entry& entry : writer._entries) {
+      const auto* asset = dynamic_cast<const Asset*>(entry.object.Target());
+      _places.emplace(entry.object.Target(), Place{&writer, entry.name, asset ? asset->Kind() : engine::Prefab::KindName});
+    }
+  }
+
+  const BundleWriter& _writer;
+  std::unordered_map<const Object*, Place> _places;
+};
+
+BundleWriter::BundleWriter(std::string id) : _id(std::move(id)) {
+  Assets::RegisterComponents();
+}
+
+BundleWriter& BundleWriter::Own(std::string name, std::unique_ptr<Asset> asset) {
+  asset->SetName(name);
+  Add(std::move(name), asset->Served());
+  _own.push_back(std::move(asset));
+  return *this;
+}
+
+BundleWriter& BundleWriter::Text(std::string name, std::string bytes) {
+  return Own(std::move(name), std::make_unique<TextAsset>(std::move(bytes)));
+}
+
+BundleWriter& BundleWriter::Font(std::string name, std::string bytes) {
+  return Own(std::move(name), std::make_unique<engine::Font>(std::move(bytes)));
+}
+
+BundleWriter& BundleWriter::Texture(std::string name, Image image, bool readable) {
+  auto texture = std::make_unique<engine::Texture>(std::move(image));
+  texture->readable = readable;
+  return Own(std::move(name), std::move(texture));
+}
+
+BundleWriter& BundleWriter::Sprite(std::string name, std::string_view texture, Rect rect) {
+  return Own(std::move(name), std::make_unique<engine::Sprite>(&Get<engine::Texture>(texture), rect));
+}
+
+BundleWriter& BundleWriter::Shader(std::string name, std::vector<std::string> passes) {
+  return Own(std::move(name), std::make_unique<engine::Shader>(std::move(passes)));
+}
+
+BundleWriter& BundleWriter::Prefab(std::string name, const std::function<void(GameObject&)>& build) {
+  auto prefab = std::make_unique<engine::Prefab>();
+  prefab->SetName(name);
+  if (build) build(prefab->Root());
+  return Own(std::move(name), std::move(prefab));
+}
+
+BundleWriter& BundleWriter::PrefabText(std::string name, const std::string& text) {
+  engine::PrefabText prefab(name, text);
+  prefab.Link([&](std::string_view path, RefCodec::Fits fits) {
+    Object* found = Find(path, fits);
+    for (auto other = _dependencies.begin(); !found && other != _dependencies.end(); ++other) found = (*other)->Find(path, fits);
+    return found;
+  });
+  return Own(std::move(name), std::move(prefab.asset));
+}
+
+BundleWriter& BundleWriter::List(std::string name, const std::vector<std::string>& assets) {
+  return Prefab(std::move(name), [&](GameObject& root) {
+    auto& list = root.AddComponent<AssetList>().list;
+    for (const std::string& asset : assets) list.push_back(asset.empty() ? nullptr : &Find(asset));
+  });
+}
+
+BundleWriter& BundleWriter::Add(std::string name, Object& object) {
+  if (!dynamic_cast<Asset*>(&object) && !dynamic_cast<GameObject*>(&object)) Refuse("\"" + name + "\" is no asset");
+  _entries.push_back({std::move(name), AnyRef(&object)});
+  return *this;
+}
+
+BundleWriter& BundleWriter::DependsOn(const BundleWriter& other) {
+  _dependencies.push_back(&other);
+  return *this;
+}
+
+Object& BundleWriter::Find(std::string_view name) const {
+  for (const Entry& entry : _entries)
+    if (entry.name == name && entry.object) return *entry.object.Target();
+  Refuse("\"" + _id + "\" has no asset \"" + std::string(name) + "\"");
+}
+
+Object* BundleWriter::Find(std::string_view path, RefCodec::Fits fits) const {
+  if (path.starts_with(_id) && (path.size() == _id.size() || path[_id.size()] == '/'))
+    path.remove_prefix(std::min(_id.size() + 1, path.size()));
+  for (auto entry = _entries.rbegin(); entry != _entries.rend(); ++entry)
+    if (path.empty() || entry->name == path)
+      if (Object* found = FindFitting(entry->object.Target(), fits)) return found;
+  return nullptr;
+}
+
+std::string BundleWriter::Bytes() const {
+  References references(*this);
+  JsonDocument list(rapidjson::kObjectType);
+  auto& allocator = list.GetAllocator();
+  Json assets(rapidjson::kArrayType);
+  std::string content;
+  const auto append = [&](std::string_view bytes) {
+    Json place(rapidjson::kArrayType);
+    place.PushBack(uint64_t(content.size()), allocator).PushBack(uint64_t(bytes.size()), allocator);
+    content += bytes;
+    return place;
+  };
+  for (const Entry& entry : _entries) {
+    JsonDocument fields;
+    std::string_view kind = engine::Prefab::KindName, data;
+    if (const auto* root = dynamic_cast<const GameObject*>(entry.object.Target())) {
+      CheckTypes(*root);
+      static_cast<Json&>(fields) = engine::Prefab::Save(*root, fields.GetAllocator(), references);
+    } else if (const auto* asset = dynamic_cast<const Asset*>(entry.object.Target())) {
+      kind = asset->Kind();
+      data = asset->Data();
+      static_cast<Json&>(fields) = asset->Save(fields.GetAllocator(), references);
+    } else {
+      Refuse("\"" + entry.name + "\" was destroyed before the bundle was written");
+    }
+    Json saved(rapidjson::kObjectType);
+    saved.AddMember("name", ToJson(entry.name, allocator), allocator);
+    saved.AddMember("kind", ToJson(kind, allocator), allocator);
+    saved.AddMember("fields", append(JsonText(fields)), allocator);
+    saved.AddMember("data", append(data), allocator);
+    assets.PushBack(saved, allocator);
+  }
+  list.AddMember("id", ToJson(_id, allocator), allocator);
+  list.AddMember("assets", assets, allocator);
+
+  const std::string text = JsonText(list);
+  std::string bytes(AssetBundle::Magic);
+  for (int shift = 0; shift < 32; shift += 8) bytes += char(text.size() >> shift & 0xff);
+  bytes.reserve(bytes.size() + text.size() + content.size());
+  return bytes.append(text).append(content);
+}
+
+bool BundleWriter::Save(const std::filesystem::path& file, std::string* error) const {
+  std::error_code ignored;  // the write below tells
+  std::filesystem::create_directories(file.parent_path(), ignored);
+  // Not synced: content that is lost in a crash is made again.
+  std::filesystem::remove(file, ignored);
+  return AppendFile(file, Bytes(), error);
+}
+
+}  // namespace engine

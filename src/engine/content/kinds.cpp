@@ -1,0 +1,53 @@
+// The one list of what content may hold: the engine's own kinds of assets, and its components by their names.
+#include "engine/animation/animator.h"
+#include "engine/animation/clip.h"
+#include "engine/animation/particle_system.h"
+#include "engine/colliders/collider.h"
+#include "engine/colliders/polygon_collider_2d.h"
+#include "engine/content/prefab.h"
+#include "engine/graphics/camera.h"
+#include "engine/graphics/renderer.h"
+#include "engine/graphics/sprite.h"
+#include "engine/host/video_player.h"
+#include "engine/scene/asset.h"
+#include "engine/ui/font.h"
+#include "engine/ui/ui.h"
+
+namespace engine {
+
+void Assets::RegisterComponents() {
+  ComponentType::Register<Animation>("Animation");
+  ComponentType::Register<Animator>("Animator");
+  ComponentType::Register<AssetList>("AssetList");
+  ComponentType::Register<BoxCollider>("BoxCollider");
+  ComponentType::Register<Camera>("Camera");
+  ComponentType::Register<LineRenderer>("LineRenderer");
+  ComponentType::Register<MeshCollider>("MeshCollider");
+  ComponentType::Register<MeshFilter>("MeshFilter");
+  ComponentType::Register<MeshRenderer>("MeshRenderer");
+  ComponentType::Register<ParticleSystem>("ParticleSystem");
+  ComponentType::Register<PolygonCollider2D>("PolygonCollider2D");
+  ComponentType::Register<Rigidbody>("Rigidbody");
+  ComponentType::Register<SphereCollider>("SphereCollider");
+  ComponentType::Register<SpriteRenderer>("SpriteRenderer");
+  ComponentType::Register<Transform>("Transform");
+  ComponentType::Register<UiParticle>("UIParticle");
+  ComponentType::Register<VideoPlayer>("VideoPlayer");
+  RegisterUi();
+}
+
+std::map<std::string, Assets::Maker, std::less<>>& Assets::Kinds() {
+  static std::map<std::string, Maker, std::less<>> kinds = [] {
+    const auto kind = []<class T>(std::type_identity<T>) {
+      return std::pair<const std::string, Maker>(T::KindName, [] { return std::unique_ptr<Asset>(std::make_unique<T>()); });
+    };
+    return std::map<std::string, Maker, std::less<>>{
+        kind(std::type_identity<TextAsset>()), kind(std::type_identity<Texture>()), kind(std::type_identity<Sprite>()),
+        kind(std::type_identity<Shader>()), kind(std::type_identity<Material>()), kind(std::type_identity<Mesh>()),
+        kind(std::type_identity<Prefab>()), kind(std::type_identity<Font>()), kind(std::type_identity<AnimationClip>()),
+        kind(std::type_identity<PhysicsMaterial2D>())};
+  }();
+  return kinds;
+}
+
+}  // namespace engine

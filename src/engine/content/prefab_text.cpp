@@ -1,0 +1,199 @@
+#include "engine/content/prefab_text.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include <rapidjson/error/en.h>
+
+#include "engine/layers.h"
+#include "engine/parts.h"
+#include "engine/ui/rect_transform.h"
+
+namespace engine {
+
+namespace {
+
+constexpr int MaxDepth = 200;
+constexpr unsigned Syntax = rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag | rapidjson::kParseIterativeFlag;
+
+[[noreturn]] void FailAt(int line, const std::string& why) { throw std::invalid_argument(std::to_string(line) + ": " + why); }
+
+int LineOf(std::string_view text, size_t offset) { return 1 + int(std::ranges::count(text.substr(0, offset), '\n')); }
+
+std::string_view TextOf(const Json& value) { return {value.GetString(), value.GetStringLength()}; }
+std::string Quoted(std::string_view text) { return "\"" + std::string(text) + "\""; }
+
+// The offsets of all values, in their order.
+struct Places : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Places> {
+  explicit Places(const rapidjson::StringStream& from) : stream(from) {}
+  bool Default() {
+    offsets.push_back(stream.Tell());
+    return true;
+  }
+  bool Key(const char*, rapidjson::SizeType, bool) { return true; }
+  bool EndObject(rapidjson::SizeType) { return true; }
+  bool EndArray(rapidjson::SizeType) { return true; }
+
+  const rapidjson::StringStream& stream;
+  std::vector<size_t> offsets;
+};
+
+}  // namespace
+
+Object* FindFitting(Object* object, RefCodec::Fits fits) {
+  if (!object || fits(object)) return object;
+  if (const auto* owner = dynamic_cast<const GameObject*>(object))
+    for (const auto& component : owner->Components())
+      if (fits(component.get())) return component.get();
+  return nullptr;
+}
+
+class PrefabText::References final : public RefCodec {
+ public:
+  References(const PrefabText& text, const FindAsset& find) : _text(text), _find(find) {}
+
+  void SetPlace(Component& component) { _component = &component; }
+
+  Object* Read(const Json&) override { return nullptr; }
+  Json Write(Object*, JsonAllocator&) override { return {}; }
+  Object* ReadFitting(const Json& value, Fits fits) override {
+    if (value.IsNull()) return nullptr;
+    if (!value.IsString()) _text.Fail(value, "a path is wanted");
+    const std::string_view path = TextOf(value);
+    const auto find = [&](Fits wanted) {
+      return path.starts_with('.') ? FindFitting(FindObject(value, path), wanted) : _find(path, wanted);
+    };
+    if (Object* found = find(fits)) return found;
+    const bool isThere = find([](const Object*) { return true; });
+    _text.Fail(value, isThere ? Quoted(path) + " is of another kind" : "there is no " + Quoted(path));
+  }
+
+  void Refuse(const Json& value, std::string_view wanted) override { _text.Fail(value, std::string(wanted) + " is wanted"); }
+  void RefuseMembers(const Json& object, const std::vector<std::string_view>& fields) override {
+    for (const auto& [name, value] : object.GetObject()) {
+      if (std::ranges::find(fields, TextOf(name)) != fields.end() || TextOf(name) == "enabled") continue;
+      _text.Fail(value, "there is no field " + Quoted(TextOf(name)) + (fields.empty() ? "" : ", but " + fields::Listing(fields)));
+    }
+  }
+
+ private:
+  GameObject* FindObject(const Json& value, std::string_view path) const {
+    Transform* place = _component ? &_component->GetTransform() : nullptr;
+    while (place && !path.empty()) {
+      const std::string_view part = path.substr(0, path.find('/'));
+      path.remove_prefix(std::min(part.size() + 1, path.size()));
+      if (part == "..") place = place->Parent();
+      else if (part != ".") place = place->Find(part);
+    }
+    if (!place) _text.Fail(value, "there is no object " + Quoted(TextOf(value)));
+    return &place->Owner();
+  }
+
+  const PrefabText& _text;
+  const FindAsset& _find;
+  const Component* _component = nullptr;
+};
+
+PrefabText::PrefabText(std::string name, const std::string& text, bool isPrefab) {
+  _document.Parse<Syntax | rapidjson::kParseNanAndInfFlag>(text.c_str(), text.size());
+  if (_document.HasParseError())
+    FailAt(LineOf(text, _document.GetErrorOffset()), rapidjson::GetParseError_En(_document.GetParseError()));
+  ReadLines(text);
+  if (isPrefab) {
+    auto prefab = std::make_unique<Prefab>();
+    GameObject& root = prefab->Root();
+    asset = std::move(prefab);
+    asset->SetName(std::move(name));
+    ReadObject(_document, root, 1);
+  } else {
+    ReadAsset();
+    asset->SetName(std::move(name));
+  }
+}
+
+void PrefabText::ReadAsset() {
+  if (!_document.IsObject() || _document.MemberCount() != 1) Fail(_document, "a kind is wanted, such as {\"animation\": {}}");
+  const auto& [kind, fields] = *_document.MemberBegin();
+  if (!fields.IsObject()) Fail(fields, "the fields of " + std::string(TextOf(kind)) + " are wanted, such as {}");
+  asset = Assets::Make(TextOf(kind));
+  if (!asset || !asset->Read(fields, {})) Fail(fields, "there is no kind " + Quoted(TextOf(kind)) + " that can be written");
+}
+
+// The document doesn't know its lines: a second pass over the text tells them.
+void PrefabText::ReadLines(const std::string& text) {
+  rapidjson::StringStream stream(text.c_str());
+  Places places(stream);
+  rapidjson::Reader().Parse<Syntax | rapidjson::kParseNanAndInfFlag>(stream, places);
+
+  std::vector<const Json*> left{&_document};
+  size_t offset = 0;
+  int line = 1;
+  for (const size_t place : places.offsets) {
+    const Json& value = *left.back();
+    left.pop_back();
+    line += int(std::count(text.begin() + ptrdiff_t(offset), text.begin() + ptrdiff_t(place), '\n'));
+    offset = place;
+    _lines[&value] = line;
+    const size_t first = left.size();
+    if (value.IsArray())
+      for (const Json& item : value.GetArray()) left.push_back(&item);
+    else if (value.IsObject())
+      for (const auto& member : value.GetObject()) left.push_back(&member.value);
+    std::reverse(left.begin() + ptrdiff_t(first), left.end());
+  }
+}
+
+void PrefabText::Fail(const Json& value, const std::string& why) const { FailAt(_lines.at(&value), why); }
+
+void PrefabText::ReadObject(const Json& json, GameObject& object, int depth) {
+  if (!json.IsObject()) Fail(json, "an object is wanted, such as {\"name\": \"title\"}");
+  if (depth > MaxDepth) Fail(json, "this is too deep");
+  const bool isBelowRectangle = depth > 1 && object.GetTransform().Parent()->Owner().GetComponent<RectTransform>();
+  if (json.HasMember("RectTransform") || (isBelowRectangle && !json.HasMember("Transform"))) object.AddComponent<RectTransform>();
+
+  for (const auto& [key, value] : json.GetObject()) {
+    const std::string_view name = TextOf(key);
+    if (name == "name") {
+      if (!value.IsString()) Fail(value, "a name is wanted");
+      object.SetName(std::string(TextOf(value)));
+    } else if (name == "active") {
+      if (!value.IsBool()) Fail(value, "true or false is wanted");
+      object.SetActive(value.GetBool());
+    } else if (name == "layer") {
+      const int layer = value.IsString() ? engine::Part<Layers>().Find(TextOf(value)) : value.IsInt() ? value.GetInt() : -1;
+      if (layer < 0 || layer > 31) Fail(value, "there is no such layer");
+      object.SetLayer(layer);
+    } else if (name == "children") {
+      if (!value.IsArray()) Fail(value, "a list of objects is wanted");
+      for (const Json& child : value.GetArray()) ReadObject(child, GameObject::Create("object", &object.GetTransform()), depth + 1);
+    } else if (value.IsArray()) {
+      for (const Json& one : value.GetArray()) ReadComponent(one, name, object);
+    } else {
+      ReadComponent(value, name, object);
+    }
+  }
+}
+
+void PrefabText::ReadComponent(const Json& json, std::string_view type, GameObject& object) {
+  if (!json.IsObject()) Fail(json, "the fields of " + std::string(type) + " are wanted, such as {}");
+  const bool isTransform = type == "Transform" || type == "RectTransform";
+  Component* component = isTransform ? &object.GetTransform() : ComponentType::Find(type) ? object.AddComponent(type) : nullptr;
+  if (!component) Fail(json, "there is no component " + Quoted(type));
+  const Json& enabled = JsonMember(json, "enabled");
+  if (enabled.IsBool()) component->SetEnabled(enabled.GetBool());
+  else if (!enabled.IsNull()) Fail(enabled, "true or false is wanted");
+  _parts.push_back({component, &json});
+}
+
+void PrefabText::Link(const FindAsset& find) {
+  References references(*this, find);
+  for (const auto& [component, fields] : std::exchange(_parts, {})) {
+    references.SetPlace(*component);
+    component->Type().load(*component, *fields, references);
+  }
+  if (asset->Kind() == Prefab::KindName) return;
+  asset->Link(_document.MemberBegin()->value, references);
+  asset->OnFieldsChanged();
+}
+
+}  // namespace engine

@@ -1,0 +1,79 @@
+#include "engine/scene/component.h"
+
+#include "engine/console.h"
+#include "engine/player.h"
+
+namespace engine {
+
+Transform& Component::GetTransform() const { return _owner->GetTransform(); }
+const std::string& Component::Name() const { return _owner->Name(); }
+void Component::SetName(std::string name) { _owner->SetName(std::move(name)); }
+bool Component::IsActiveAndEnabled() const { return _enabled && _owner->ActiveInHierarchy(); }
+
+void Component::SetEnabled(bool enabled) {
+  if (enabled == _enabled) return;
+  _enabled = enabled;
+  UpdateActivity();
+}
+
+void Component::Call(void (Component::*hook)()) {
+  Console::Guard([&] { (this->*hook)(); });
+}
+
+void Component::Create() {
+  if (std::exchange(_created, true)) return;
+  Call(&Component::OnCreate);
+}
+
+// A hook may turn the component off and on again: each change is complete before its hook runs.
+void Component::UpdateActivity() {
+  const bool running = MayHostRoutines() && _enabled && _created;
+  if (running != _running) {
+    _running = running;
+    if (running) Player::Current().Subscribe(*this);
+    else Player::Current().Unsubscribe();
+    Call(running ? &Component::OnEnable : &Component::OnDisable);
+  }
+  if (!MayHostRoutines()) StopAllRoutines();
+}
+
+void Component::Start() {
+  if (!_running || std::exchange(_started, true)) return;
+  Call(&Component::OnStart);
+}
+
+void Component::End() {
+  if (std::exchange(_dying, true)) return;
+  UpdateActivity();
+  if (_created) Call(&Component::OnDestroy);
+}
+
+bool Component::MayHostRoutines() const { return _owner->ActiveInHierarchy() && !_dying; }
+
+bool Component::MayStartRoutine() const {
+  const bool may = MayHostRoutines();
+  if (!may) Console::Error("no routine can start on \"" + Name() + "\": the object is not active");
+  return may;
+}
+
+RoutineHandle Component::StartRoutine(Routine routine) {
+  return MayStartRoutine() ? Player::Current().routines.Start(*this, std::move(routine)) : RoutineHandle();
+}
+
+RoutineHandle Component::StartRoutine(std::function<Routine()> routine) {
+  if (!MayStartRoutine()) return {};
+  // The coroutine's frame points at the callable's captures: they must not move any more.
+  auto maker = std::make_shared<std::function<Routine()>>(std::move(routine));
+  Routine made = (*maker)();
+  return Player::Current().routines.Start(*this, std::move(made), std::move(maker));
+}
+
+void Component::StopRoutine(const RoutineHandle& routine) {
+  if (routine.Host() == this) routine.Stop();
+}
+
+void Component::StopAllRoutines() {
+  if (!_routines.empty()) RoutineScheduler::Stop(std::exchange(_routines, {}));
+}
+
+}  // namespace engine

@@ -1,0 +1,84 @@
+// Base of everything that gives a game object behaviour. A component overrides the hooks that it needs; the player
+// calls only those that are overridden, so the rest cost nothing. Hooks are public for that reason.
+//
+// Order: OnCreate (when added to an active object, else at its first activation; fields are set by then), OnEnable,
+// OnStart (before its first frame), then each frame the steps, at last OnDisable and OnDestroy. While OnDestroy runs,
+// the component still counts as alive. What a hook throws becomes an exception line on the console.
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "engine/engine_fwd.h"
+#include "engine/scene/object.h"
+#include "engine/scene/routine.h"
+
+namespace engine {
+
+class Component : public Object {
+ public:
+  virtual void OnCreate() {}
+  virtual void OnEnable() {}
+  virtual void OnStart() {}
+  virtual void OnFixedStep() {}
+  virtual void OnFrame() {}
+  virtual void OnAnimate() {}  // after all frame steps and routines: what moves by drawn curves
+  virtual void OnLateFrame() {}
+  virtual void OnDisable() {}
+  virtual void OnDestroy() {}
+
+  // Fields were written by name: by a prefab, a copy, a clip.
+  virtual void OnFieldsChanged() {}
+
+  // A collider of the plane came to touch one of this object: a solid one, or one of the two is a trigger. Both objects
+  // hear of it, disabled components too.
+  virtual void OnCollisionEnter2D(Collider2D& /*other*/) {}
+  virtual void OnTriggerEnter2D(Collider2D& /*other*/) {}
+  // A renderer of this object came into sight of a camera, or left it; disabled components hear it too.
+  virtual void OnVisible(bool /*visible*/) {}
+
+  virtual void OnLowMemory() {}
+  virtual void OnFocus(bool) {}
+  virtual void OnPause(bool) {}
+  virtual void OnQuit() {}
+  // A message sent by name to the game object; false = not understood.
+  virtual bool OnMessage(std::string_view /*name*/, std::string_view /*text*/) { return false; }
+
+  GameObject& Owner() const { return *_owner; }
+  Transform& GetTransform() const;
+  const ComponentType& Type() const { return *_type; }
+  const std::string& Name() const override;
+  void SetName(std::string name) override;
+
+  // A disabled component gets no steps, but its routines run on; those end with the object's activity.
+  bool Enabled() const { return _enabled; }
+  void SetEnabled(bool enabled);
+  bool IsActiveAndEnabled() const;
+
+  // On an inactive object nothing starts: an error line and an empty handle.
+  RoutineHandle StartRoutine(Routine routine);
+  RoutineHandle StartRoutine(std::function<Routine()> routine);
+  // Leaves routines of other hosts alone.
+  void StopRoutine(const RoutineHandle& routine);
+  void StopAllRoutines();
+
+ private:
+  friend class GameObject;
+  friend class Player;
+  friend class RoutineScheduler;
+  bool MayHostRoutines() const;
+  bool MayStartRoutine() const;
+  // These do nothing the second time, so that whoever walks a changing list may begin again.
+  void Create();
+  void UpdateActivity();
+  void Start();
+  void End();
+  void Call(void (Component::*hook)());
+
+  GameObject* _owner = nullptr;
+  const ComponentType* _type = nullptr;
+  std::vector<RoutineHandle> _routines;  // ended ones are dropped now and then
+  bool _enabled = true, _created = false, _running = false, _started = false, _subscribed = false, _dying = false;
+};
+
+}  // namespace engine

@@ -1,0 +1,226 @@
+// One field list for each component type serves asset loading, copying, animated properties and scripts:
+//
+//   static void Fields(auto& f) { f("speed", &Mover::speed); f("target", &Mover::target); }
+//
+// A type that derives from another names the base's list first: Base::Fields(f). Fields may be booleans, numbers,
+// enumerations, texts, Refs, vectors of fields, and structs with a field list of their own.
+//
+// Stored as JSON. What people write may be shorter: a struct as the list of its values, a colour as "#ff8000", a rotation
+// as three angles, a value of an enumeration by its name.
+#pragma once
+
+#include <limits>
+#include <span>
+#include <string>
+#include <type_traits>
+#include <typeindex>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/json.h"
+#include "engine/math.h"
+#include "engine/scene/code_names.h"
+#include "engine/scene/ref.h"
+
+namespace engine {
+
+// How references inside stored fields become objects and back; assets and prefabs each know their own.
+class RefCodec {
+ public:
+  virtual ~RefCodec() = default;
+  virtual Object* Read(const Json& value) = 0;
+  virtual Json Write(Object* object, JsonAllocator& allocator) = 0;
+
+  // For a field that only some objects fit.
+  using Fits = bool (*)(const Object*);
+  virtual Object* ReadFitting(const Json& value, Fits) { return Read(value); }
+  // Values of a kind that their field can't take, and members that are no fields, are left out: stored content may be
+  // older than the code. These hear of them.
+  virtual void Refuse(const Json& /*value*/, std::string_view /*wanted*/) {}
+  virtual void RefuseMembers(const Json& /*object*/, const std::vector<std::string_view>& /*fields*/) {}
+};
+
+// From the objects of a copied tree to their copies.
+using CopyMap = std::unordered_map<const Object*, Object*>;
+
+// A field of a living object, found by name.
+struct FieldPointer {
+  void* address = nullptr;
+  std::type_index type = typeid(void);
+
+  template <class T> T* As() const { return type == typeid(T) ? static_cast<T*>(address) : nullptr; }
+  explicit operator bool() const { return address != nullptr; }
+};
+
+namespace fields {
+
+struct Ignore { void operator()(const char*, auto) {} };
+template <class T> concept Listed = requires(Ignore& f) { T::Fields(f); };
+template <class T> struct IsVector : std::false_type {};
+template <class T> struct IsVector<std::vector<T>> : std::true_type {};
+template <class T> struct RefTarget { using Type = void; };
+template <class T> struct RefTarget<Ref<T>> { using Type = T; };
+template <class T> concept IsRef = std::derived_from<T, AnyRef>;
+
+template <class T>
+void Copy(const T& from, T& to, const CopyMap& map) {
+  if constexpr (IsRef<T>) {
+    const auto copy = map.find(from.Target());
+    if (copy == map.end()) to = from;
+    else to = static_cast<typename RefTarget<T>::Type*>(copy->second);
+  } else if constexpr (IsVector<T>::value) {
+    to.clear();
+    for (const auto& item : from) {
+      typename T::value_type value{};
+      Copy<typename T::value_type>(item, value, map);
+      to.push_back(std::move(value));
+    }
+  } else if constexpr (Listed<T>) {
+    auto visit = [&](const char*, auto member) { Copy(from.*member, to.*member, map); };
+    T::Fields(visit);
+  } else {
+    to = from;
+  }
+}
+
+// "x, y, z"; empty names are left out.
+std::string Listing(std::span<const std::string_view> names);
+
+template <class E>
+std::string ListingOf() {
+  std::vector<std::string_view> names;
+  ForEachName<E>([&](std::string_view name, E) { names.push_back(name); });
+  return Listing(names);
+}
+
+template <class T>
+void LoadStruct(T& to, const Json& from, RefCodec& refs);
+
+// Values of the wrong kind leave the field as it was.
+template <class T>
+void Load(T& to, const Json& from, RefCodec& refs) {
+  if constexpr (IsRef<T>) {
+    using Target = typename RefTarget<T>::Type;
+    to = dynamic_cast<Target*>(refs.ReadFitting(from, [](const Object* o) { return dynamic_cast<const Target*>(o) != nullptr; }));
+  } else if constexpr (IsVector<T>::value) {
+    if (!from.IsArray()) return refs.Refuse(from, "a list");
+    to.clear();
+    for (const Json& item : from.GetArray()) {
+      typename T::value_type value{};
+      Load(value, item, refs);
+      to.push_back(std::move(value));
+    }
+  } else if constexpr (Listed<T>) {
+    LoadStruct(to, from, refs);
+  } else if constexpr (std::is_same_v<T, bool>) {
+    if (from.IsBool()) to = from.GetBool();
+    else refs.Refuse(from, "true or false");
+  } else if constexpr (std::is_same_v<T, std::string>) {
+    if (from.IsString()) to.assign(from.GetString(), from.GetStringLength());
+    else refs.Refuse(from, "a text");
+  } else if constexpr (std::is_floating_point_v<T>) {
+    if (from.IsNumber()) to = T(from.GetDouble());
+    else refs.Refuse(from, "a number");
+  } else if constexpr (std::is_enum_v<T>) {
+    if (from.IsInt()) to = T(from.GetInt());
+    else if (const auto named = from.IsString() ? EnumByName<T>(from.GetString()) : std::nullopt) to = *named;
+    else refs.Refuse(from, "one of " + ListingOf<T>());
+  } else {
+    static_assert(std::is_integral_v<T>, "no such kind of field");
+    if (from.IsInt64() && std::in_range<T>(from.GetInt64())) to = T(from.GetInt64());
+    else refs.Refuse(from, "a whole number");
+  }
+}
+
+template <class T>
+std::vector<std::string_view> NamesOf() {
+  std::vector<std::string_view> names;
+  auto visit = [&](const char* name, auto) { names.push_back(name); };
+  T::Fields(visit);
+  return names;
+}
+
+template <class T>
+void LoadStruct(T& to, const Json& from, RefCodec& refs) {
+  if (from.IsObject()) {
+    rapidjson::SizeType known = 0;
+    auto visit = [&](const char* name, auto member) {
+      const auto found = from.FindMember(name);
+      if (found == from.MemberEnd()) return;
+      Load(to.*member, found->value, refs);
+      ++known;
+    };
+    T::Fields(visit);
+    if (known < from.MemberCount()) refs.RefuseMembers(from, NamesOf<T>());
+    return;
+  }
+  if constexpr (std::is_same_v<T, Quaternion>) {
+    if (from.IsArray() && from.Size() == 3) {
+      Vector3 degrees;
+      LoadStruct(degrees, from, refs);
+      to = Quaternion::FromEuler(degrees);
+      return;
+    }
+  }
+  constexpr bool IsColor = requires { T::FromText(std::string_view()); };
+  if constexpr (IsColor) {
+    if (const auto color = from.IsString() ? T::FromText(from.GetString()) : std::nullopt) {
+      to = *color;
+      return;
+    }
+  }
+  const auto names = NamesOf<T>();
+  if (!from.IsArray() || from.Size() > names.size())
+    return refs.Refuse(from, "a list of " + Listing(names) + (IsColor ? " or a text like \"#ff8000\"" : ""));
+  rapidjson::SizeType next = 0;
+  auto visit = [&](const char*, auto member) {
+    if (next < from.Size()) Load(to.*member, from[next++], refs);
+  };
+  T::Fields(visit);
+}
+
+template <class T>
+Json Save(const T& from, JsonAllocator& allocator, RefCodec& refs) {
+  if constexpr (IsRef<T>) {
+    return refs.Write(from.Target(), allocator);
+  } else if constexpr (IsVector<T>::value) {
+    Json array(rapidjson::kArrayType);
+    for (const auto& item : from) array.PushBack(Save<typename T::value_type>(item, allocator, refs), allocator);
+    return array;
+  } else if constexpr (Listed<T>) {
+    Json object(rapidjson::kObjectType);
+    auto visit = [&](const char* name, auto member) {
+      object.AddMember(Json(name, allocator), Save(from.*member, allocator, refs), allocator);
+    };
+    T::Fields(visit);
+    return object;
+  } else if constexpr (std::is_same_v<T, std::string>) {
+    return Json(from.data(), rapidjson::SizeType(from.size()), allocator);
+  } else if constexpr (std::is_same_v<T, bool>) {
+    return Json(from);
+  } else if constexpr (std::is_floating_point_v<T>) {
+    return Json(double(from));
+  } else {
+    return Json(int64_t(from));
+  }
+}
+
+// `path` may go into nested structs: "color.r".
+template <class T>
+FieldPointer Find(T& object, std::string_view path) {
+  FieldPointer result;
+  if constexpr (Listed<T>) {
+    const std::string_view head = path.substr(0, path.find('.'));
+    auto visit = [&](const char* name, auto member) {
+      if (name != head) return;
+      auto& value = object.*member;
+      if (head.size() == path.size()) result = {&value, typeid(value)};
+      else result = Find(value, path.substr(head.size() + 1));
+    };
+    T::Fields(visit);
+  }
+  return result;
+}
+
+}  // namespace fields
+}  // namespace engine

@@ -1,0 +1,238 @@
+#include "engine/scene/game_object.h"
+
+#include <algorithm>
+
+#include "engine/console.h"
+#include "engine/parts.h"
+#include "engine/player.h"
+#include "engine/scene/asset.h"
+
+namespace engine {
+
+namespace {
+// Calls each item, though hooks may change the list: when another one stands in the place of the last, the walk begins
+// again. So a call must do nothing the second time; false ends the walk.
+template <class T, class Call>
+void Walk(const std::vector<std::unique_ptr<T>>& items, Call call) {
+  for (size_t i = 0; i < items.size();) {
+    T* const item = items[i].get();
+    if (!call(*item)) return;
+    i = i < items.size() && items[i].get() == item ? i + 1 : 0;
+  }
+}
+}  // namespace
+
+GameObject::GameObject(std::string name, bool isTemplate) : _isTemplate(isTemplate) {
+  SetName(std::move(name));
+  auto transform = std::make_unique<Transform>();
+  Transform* const first = transform.get();
+  Attach(std::move(transform), ComponentType::Of<Transform>());
+  _transform = first;
+}
+
+GameObject::~GameObject() = default;
+
+GameObject& GameObject::Create(std::string name, Transform* parent) {
+  const bool isTemplate = parent && parent->Owner().IsTemplate();
+  return Place(std::unique_ptr<GameObject>(new GameObject(std::move(name), isTemplate)), parent);
+}
+
+GameObject& GameObject::Place(std::unique_ptr<GameObject> object, Transform* parent) {
+  GameObject& placed = *object;
+  if (!parent) placed._scene = &Player::Current().scenes.ForNewRoots();
+  placed._transform->ChangeParent(parent);
+  placed._transform->Siblings()->push_back(std::move(object));
+  placed.RefreshActivity();
+  return placed;
+}
+
+std::unique_ptr<GameObject> GameObject::CreateTemplate(std::string name) {
+  return std::unique_ptr<GameObject>(new GameObject(std::move(name), true));
+}
+
+GameObject* GameObject::ParentObject() const {
+  Transform* parent = _transform->Parent();
+  return parent ? &parent->Owner() : nullptr;
+}
+
+void GameObject::Attach(std::unique_ptr<Component> component, const ComponentType& type) {
+  component->_owner = this;
+  component->_type = &type;
+  if (auto* transform = ComponentCast<Transform>(component.get()); transform && _transform) {
+    ReplaceTransform(*transform);
+    std::swap(_components.front(), component);
+    if (Player::Exists()) Player::Current()._graveyard.push_back(std::move(component));  // tools build content without one
+  } else {
+    _components.push_back(std::move(component));
+  }
+}
+
+void GameObject::ReplaceTransform(Transform& next) {
+  Transform& old = *_transform;
+  old.End();
+  old.Forget();
+  next.localPosition = old.localPosition;
+  next.localRotation = old.localRotation;
+  next.localScale = old.localScale;
+  next._parent = old._parent;
+  next._children = std::move(old._children);
+  _transform = &next;
+  for (const auto& child : next._children) child->_transform->_parent = &next;
+  next.OnReplaced();
+}
+
+void GameObject::Awaken(Component& component) {
+  if (!_activeInHierarchy) return;
+  component.Create();
+  component.UpdateActivity();
+}
+
+Component* GameObject::AddComponent(std::string_view typeName) {
+  const ComponentType* type = ComponentType::Find(typeName);
+  if (!type) {
+    Console::Error("no component type \"" + std::string(typeName) + "\"");
+    return nullptr;
+  }
+  if (type->includes(*_transform)) return _transform;  // an object has but one
+  auto component = type->make();
+  Component& added = *component;
+  Attach(std::move(component), *type);
+  Awaken(added);
+  return &added;
+}
+
+Component* GameObject::GetComponent(std::string_view typeName) const {
+  for (const auto& component : _components)
+    if (component->Type().name == typeName) return component.get();
+  if (const ComponentType* type = ComponentType::Find(typeName))
+    for (const auto& component : _components)
+      if (type->includes(*component)) return component.get();
+  return nullptr;
+}
+
+void GameObject::SetActive(bool active) {
+  _activeSelf = active;
+  RefreshActivity();
+}
+
+void GameObject::RefreshActivity() {
+  const GameObject* parent = ParentObject();
+  const bool active = _activeSelf && !_isTemplate && !_dying && (!parent || parent->_activeInHierarchy);
+  if (active == _activeInHierarchy) return;
+  _activeInHierarchy = active;
+  // A hook may switch this object back: that call has then done all the work.
+  const auto unchanged = [&] { return _activeInHierarchy == active; };
+  if (active) Walk(_components, [&](Component& c) { return unchanged() && (c.Create(), true); });
+  Walk(_components, [&](Component& c) { return unchanged() && (c.UpdateActivity(), true); });
+  Walk(_transform->_children, [&](GameObject& child) { return unchanged() && (child.RefreshActivity(), true); });
+}
+
+void GameObject::Visit(const std::function<void(const GameObject&)>& visitor, bool includeInactive) const {
+  if (!includeInactive && !CountsAsActive()) return;
+  visitor(*this);
+  for (const auto& child : _transform->_children) child->Visit(visitor, includeInactive);
+}
+
+GameObject& GameObject::Instantiate(const GameObject& original, Transform* parent) {
+  struct Copier {
+    bool isTemplate;
+    CopyMap map;
+    std::vector<std::pair<const Component*, Component*>> components;
+
+    std::unique_ptr<GameObject> Shape(const GameObject& from) {
+      std::unique_ptr<GameObject> copy(new GameObject(from.Name(), isTemplate));
+      copy->_layer = from._layer;
+      copy->_activeSelf = from._activeSelf;
+      map[&from] = copy.get();
+      for (const auto& component : from._components) {
+        const bool isThere = component.get() == from._transform && &component->Type() == &copy->_transform->Type();
+        if (!isThere) copy->Attach(component->Type().make(), component->Type());
+        Component* made = copy->_components.back().get();
+        made->_enabled = component->_enabled;
+        map[component.get()] = made;
+        components.emplace_back(component.get(), made);
+      }
+      for (const auto& child : from._transform->_children) {
+        auto childCopy = Shape(*child);
+        childCopy->_transform->_parent = copy->_transform;
+        copy->_transform->_children.push_back(std::move(childCopy));
+      }
+      return copy;
+    }
+  };
+  Copier copier{parent && parent->Owner().IsTemplate()};
+  auto copy = copier.Shape(original);
+  for (const auto& [from, to] : copier.components) from->Type().copy(*from, *to, copier.map);
+  copy->SetName(original.Name() + "(Clone)");
+  return Place(std::move(copy), parent);
+}
+
+void GameObject::Destroy(Object* object) {
+  if (object) Player::Current()._toDestroy.push_back(AnyRef(object));
+}
+
+void GameObject::DestroyNow(Object* object) {
+  if (!AnyRef(object)) return;
+  auto& graveyard = Player::Current()._graveyard;
+  if (auto* whole = dynamic_cast<GameObject*>(object)) {
+    if (whole->_dying) return;
+    whole->End();
+    if (auto owned = whole->_transform->Detach()) graveyard.push_back(std::move(owned));
+    else if (auto prefab = Part<Assets>().Take(*whole)) graveyard.push_back(std::move(prefab));
+  } else if (auto* component = dynamic_cast<Component*>(object)) {
+    GameObject& owner = component->Owner();
+    if (component == owner._transform || component->_dying || owner._dying) return;
+    component->End();
+    if (owner._dying) return;  // its own last hook ended the whole object
+    component->Forget();
+    const auto found = std::ranges::find(owner._components, component, &std::unique_ptr<Component>::get);
+    graveyard.push_back(std::move(*found));
+    owner._components.erase(found);
+  } else if (auto asset = Part<Assets>().Take(*object)) {
+    graveyard.push_back(std::move(asset));
+  }
+}
+
+// The hooks of the whole tree run while all of it still counts as alive. They may add to it: what is new ends as well.
+void GameObject::End() {
+  std::vector<GameObject*> tree;
+  const auto markNew = [&] {
+    Visit([&](const GameObject& object) {
+      if (!object._dying) tree.push_back(const_cast<GameObject*>(&object));
+    });
+    for (GameObject* object : tree) object->_dying = true;
+  };
+  markNew();
+  RefreshActivity();
+  for (size_t i = 0; i < tree.size(); ++i) {
+    Walk(tree[i]->_components, [](Component& component) { return component.End(), true; });
+    if (i + 1 == tree.size()) markNew();
+  }
+  for (GameObject* object : tree) {
+    for (const auto& component : object->_components) component->Forget();
+    object->Forget();
+  }
+}
+
+void GameObject::DontDestroyOnLoad() {
+  if (_dying || _isTemplate) return;
+  _transform->SetParent(nullptr);
+  if (auto self = _transform->Detach()) {
+    _scene = &Player::Current().scenes.Persistent();
+    _scene->_roots.push_back(std::move(self));
+  }
+}
+
+bool GameObject::IsPersistent() const {
+  const Scene* scene = GetScene();
+  return scene && scene == &Player::Current().scenes.Persistent();
+}
+
+bool GameObject::SendMessage(std::string_view message, std::string_view text) {
+  bool understood = false;
+  for (const Ref<Component> receiver : GetComponents<Component>())
+    Console::Guard([&] { understood |= receiver && receiver->OnMessage(message, text); });
+  return understood;
+}
+
+}  // namespace engine

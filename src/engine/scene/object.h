@@ -1,0 +1,36 @@
+// Base of everything that a Ref can name. Scenes own game objects, game objects own components, bundles and
+// `Assets` own assets; nobody else deletes one.
+#pragma once
+
+#include <string>
+
+#include "engine/scene/ref.h"
+
+namespace engine {
+
+class Object {
+ public:
+  Object();
+  virtual ~Object();
+  Object(const Object&) = delete;
+  Object& operator=(const Object&) = delete;
+
+  virtual const std::string& Name() const { return _name; }
+  virtual void SetName(std::string name) { _name = std::move(name); }
+
+  // Unique within the process and never reused.
+  int InstanceId() const { return _instanceId; }
+  uint32_t Holders() const { return _anchor ? _anchor->holders : 0; }
+
+ protected:
+  // From here on every Ref reads as missing; the memory may live on until the frame ends.
+  void Forget();
+
+ private:
+  friend class AnyRef;
+  Anchor* _anchor;  // null once forgotten
+  std::string _name;
+  int _instanceId;
+};
+
+}  // namespace engine

@@ -1,0 +1,143 @@
+#include "engine/scene/routine.h"
+
+#include "engine/console.h"
+#include "engine/player.h"
+#include "engine/scene/component.h"
+
+namespace engine {
+
+bool RoutineHandle::IsDone() const { return !_state || _state->done; }
+void RoutineHandle::Stop() const { if (_state) RoutineScheduler::Stop({*this}); }
+Ref<Component> RoutineHandle::Host() const { return _state ? _state->host : nullptr; }
+
+void Routine::promise_type::unhandled_exception() {
+  try {
+    throw;
+  } catch (const std::exception& error) {
+    Console::Exception(error.what());
+  } catch (...) {
+    Console::Exception("a routine ended with an unknown error");
+  }
+}
+
+Routine::promise_type::Awaiter Routine::promise_type::Wait(RoutineWait wait) {
+  const Player& player = Player::Current();
+  const Clock& clock = player.clock;
+  wait.sinceFrame = clock.FrameCount();
+  if (std::holds_alternative<EndOfFrame>(wait.what) && !player.routines.AtEndOfFrame()) --wait.sinceFrame;
+  if (const auto* seconds = std::get_if<Seconds>(&wait.what)) wait.until = clock.Time() + seconds->time;
+  if (const auto* seconds = std::get_if<RealSeconds>(&wait.what)) wait.until = clock.RealTime() + seconds->time;
+  state->wait = std::move(wait);
+  return {false};
+}
+
+Routine::promise_type::Awaiter Routine::promise_type::await_transform(RoutineHandle other) {
+  if (state->stopped || other.IsDone()) return {!state->stopped};
+  other._state->waiting.push_back(state->weak_from_this());
+  return Wait({std::move(other)});
+}
+
+Routine::promise_type::Awaiter Routine::promise_type::await_transform(AsyncOperationPtr operation) {
+  if (state->stopped || !operation || operation->IsDone()) return {!state->stopped};
+  return Wait({std::move(operation)});
+}
+
+Routine::promise_type::Awaiter Routine::promise_type::await_transform(Routine inner) {
+  if (state->stopped) return {false};  // perhaps together with its host: this was its last step
+  state->part = Player::Current().routines.Start(*state->host, std::move(inner));
+  return await_transform(state->part);
+}
+
+static bool IsOver(const RoutineWait& wait, const Clock& clock) {
+  struct Over {
+    const RoutineWait& wait;
+    const Clock& clock;
+    bool operator()(NextFrame) const { return true; }
+    bool operator()(EndOfFrame) const { return true; }
+    bool operator()(Seconds) const { return clock.Time() >= wait.until; }
+    bool operator()(RealSeconds) const { return clock.RealTime() >= wait.until; }
+    bool operator()(const Until& until) const { return until.condition(); }
+    bool operator()(const RoutineHandle& other) const { return other.IsDone(); }
+    bool operator()(const AsyncOperationPtr& operation) const { return operation->IsDone(); }
+  };
+  return std::visit(Over{wait, clock}, wait.what);
+}
+
+RoutineHandle RoutineScheduler::Start(Component& host, Routine routine,
+                                      std::shared_ptr<std::function<Routine()>> maker) {
+  auto state = std::make_shared<RoutineState>();
+  state->frame = routine.Take();
+  state->frame.promise().state = state.get();
+  state->maker = std::move(maker);
+  state->host = &host;
+  // Known to its host from the first step on, which may end that host.
+  const RoutineHandle handle(state);
+  auto& hosted = host._routines;
+  if (hosted.size() == hosted.capacity()) std::erase_if(hosted, [](const auto& old) { return old.IsDone(); });
+  hosted.push_back(handle);
+  _routines.push_back(handle);
+  Resume(state);
+  return handle;
+}
+
+void RoutineScheduler::Resume(const std::shared_ptr<RoutineState>& state) {
+  state->running = true;
+  state->frame.resume();
+  state->running = false;
+  if (state->stopped || state->frame.done()) Finish(state);
+}
+
+// Frees the frame, after those of its parts, then lets those who waited for it go on at once.
+void RoutineScheduler::Finish(const std::shared_ptr<RoutineState>& state) {
+  if (std::exchange(state->done, true)) return;
+  std::exchange(state->part, {}).Stop();
+  std::exchange(state->frame, {}).destroy();
+  state->maker.reset();
+  state->wait = {};
+  for (const auto& weak : std::exchange(state->waiting, {})) {
+    const auto waiter = weak.lock();
+    if (!waiter || waiter->done || waiter->running) continue;
+    if (waiter->stopped) Finish(waiter);
+    else Resume(waiter);
+  }
+}
+
+// A part under way may refer to what lives in the frame of the whole: both end when it comes to its next wait.
+bool RoutineScheduler::IsBusy(const RoutineState& state) {
+  return state.running || (state.part && IsBusy(*state.part._state));
+}
+
+// All are marked before the first one ends: none may go on because another, for which it waited, has been stopped.
+void RoutineScheduler::Stop(const std::vector<RoutineHandle>& routines) {
+  for (const auto& routine : routines) routine._state->stopped = true;
+  for (const auto& routine : routines)
+    if (!IsBusy(*routine._state)) Finish(routine._state);
+}
+
+void RoutineScheduler::StopAll() { Stop(std::exchange(_routines, {})); }
+
+void RoutineScheduler::Run(bool endOfFrame) {
+  _atEndOfFrame = endOfFrame;
+  const Clock& clock = Player::Current().clock;
+  for (size_t i = 0, count = _routines.size(); i < count; ++i) {
+    const auto state = _routines[i]._state;
+    if (state->done || state->running || state->wait.sinceFrame == clock.FrameCount()) continue;
+    if (std::holds_alternative<EndOfFrame>(state->wait.what) != endOfFrame) continue;
+    // A condition is the routine's own code: it may fail, and may stop the routine.
+    bool over = false;
+    state->running = true;
+    try {
+      over = IsOver(state->wait, clock);
+    } catch (const std::exception& error) {
+      Console::Exception(error.what());
+      state->stopped = true;
+    }
+    state->running = false;
+    if (state->stopped) Finish(state);
+    else if (over) Resume(state);
+  }
+  _atEndOfFrame = false;
+  std::erase_if(_routines, [](const auto& routine) { return routine.IsDone(); });
+}
+
+}  // namespace engine

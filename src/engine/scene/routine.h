@@ -1,0 +1,145 @@
+// Routines that run a step per frame and wait in between, written as coroutines:
+//
+//   Routine Flash() { show(); co_await Seconds{0.5f}; hide(); }
+//   host->StartRoutine(Flash());
+//
+// A component hosts them (`Component::StartRoutine`): the first step runs inside the start call, and the routine ends
+// with its host. A routine that ends its own host runs on to its next wait; only then is its frame freed.
+// A coroutine lambda with captures must be passed as a callable, StartRoutine([=]() -> Routine {...}), which keeps
+// the captures alive as long as the routine.
+#pragma once
+
+#include <concepts>
+#include <coroutine>
+#include <functional>
+#include <memory>
+#include <utility>
+#include <variant>
+#include <vector>
+
+#include "engine/async_operation.h"
+#include "engine/engine_fwd.h"
+#include "engine/scene/ref.h"
+
+namespace engine {
+
+struct RoutineState;
+
+// What can be waited for, besides another routine, a handle and an asynchronous operation.
+struct NextFrame {};
+struct EndOfFrame {};
+struct Seconds { float time; };      // scaled; 0 still waits a frame
+struct RealSeconds { float time; };
+// Asked once a frame. The compiler destroys twice what a lambda inside a `co_await` expression owns (a captured text or
+// pointer): such a condition needs a variable of its own before the wait.
+struct Until {
+  template <std::predicate F>
+  Until(F&& f) : condition(std::forward<F>(f)) {
+    static_assert(std::is_lvalue_reference_v<F> || std::is_trivially_destructible_v<F>, "name this condition first");
+  }
+  std::function<bool()> condition;
+};
+
+class RoutineHandle {
+ public:
+  RoutineHandle() = default;
+  explicit RoutineHandle(std::shared_ptr<RoutineState> state) : _state(std::move(state)) {}
+
+  explicit operator bool() const { return _state != nullptr; }
+  bool IsDone() const;
+  void Stop() const;
+  Ref<Component> Host() const;
+
+  friend bool operator==(const RoutineHandle&, const RoutineHandle&) = default;
+
+ private:
+  friend class RoutineScheduler;
+  friend class Routine;
+  std::shared_ptr<RoutineState> _state;
+};
+
+class Routine {
+ public:
+  struct promise_type;
+  using Frame = std::coroutine_handle<promise_type>;
+
+  Routine(Routine&& other) noexcept : _frame(std::exchange(other._frame, {})) {}
+  Routine& operator=(Routine other) noexcept { std::swap(_frame, other._frame); return *this; }
+  ~Routine() { if (_frame) _frame.destroy(); }
+
+  Frame Take() { return std::exchange(_frame, {}); }
+
+ private:
+  explicit Routine(Frame frame) : _frame(frame) {}
+  Frame _frame;
+};
+
+struct RoutineWait {
+  std::variant<NextFrame, EndOfFrame, Seconds, RealSeconds, Until, RoutineHandle, AsyncOperationPtr> what;
+  double until = 0;       // for the two kinds of seconds
+  int64_t sinceFrame = 0;  // no wait ends in the frame in which it began, but for one for the end of that frame
+};
+
+struct RoutineState : std::enable_shared_from_this<RoutineState> {
+  Routine::Frame frame;
+  std::shared_ptr<std::function<Routine()>> maker;  // owns the captures that the frame refers to
+  Ref<Component> host;
+  RoutineWait wait;
+  RoutineHandle part;  // a routine awaited by value: it stops with this one
+  std::vector<std::weak_ptr<RoutineState>> waiting;
+  bool running = false, stopped = false, done = false;
+};
+
+struct Routine::promise_type {
+  RoutineState* state = nullptr;
+
+  Routine get_return_object() { return Routine(Frame::from_promise(*this)); }
+  std::suspend_always initial_suspend() noexcept { return {}; }
+  std::suspend_always final_suspend() noexcept { return {}; }
+  void return_void() {}
+  void unhandled_exception();
+
+  struct Awaiter {
+    bool ready;
+    bool await_ready() const noexcept { return ready; }
+    void await_suspend(std::coroutine_handle<>) const noexcept {}
+    void await_resume() const noexcept {}
+  };
+  Awaiter await_transform(NextFrame wait) { return Wait({wait}); }
+  Awaiter await_transform(EndOfFrame wait) { return Wait({wait}); }
+  Awaiter await_transform(Seconds wait) { return Wait({wait}); }
+  Awaiter await_transform(RealSeconds wait) { return Wait({wait}); }
+  Awaiter await_transform(Until wait) { return Wait({std::move(wait)}); }
+  Awaiter await_transform(RoutineHandle other);
+  Awaiter await_transform(AsyncOperationPtr operation);
+  template <class T> requires std::derived_from<T, AsyncOperation>
+  Awaiter await_transform(std::shared_ptr<T> operation) { return await_transform(AsyncOperationPtr(std::move(operation))); }
+  // Runs on the same host, as part of the waiting routine.
+  Awaiter await_transform(Routine inner);
+
+ private:
+  Awaiter Wait(RoutineWait wait);
+};
+
+// Player only: owns the routines that wait, and resumes them.
+class RoutineScheduler {
+ public:
+  ~RoutineScheduler() { StopAll(); }
+  RoutineHandle Start(Component& host, Routine routine, std::shared_ptr<std::function<Routine()>> maker = {});
+  static void Stop(const std::vector<RoutineHandle>& routines);
+  void StopAll();
+  void RunFrame() { Run(false); }
+  void RunEndOfFrame() { Run(true); }
+  size_t Count() const { return _routines.size(); }
+  bool AtEndOfFrame() const { return _atEndOfFrame; }
+
+ private:
+  static void Resume(const std::shared_ptr<RoutineState>& state);
+  static void Finish(const std::shared_ptr<RoutineState>& state);
+  static bool IsBusy(const RoutineState& state);
+  void Run(bool endOfFrame);
+  std::vector<RoutineHandle> _routines;
+  bool _atEndOfFrame = false;
+};
+
+}  // namespace engine

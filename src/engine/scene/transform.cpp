@@ -1,0 +1,117 @@
+#include "engine/scene/transform.h"
+
+#include <algorithm>
+
+#include "engine/scene/game_object.h"
+#include "engine/scene/scene.h"
+
+namespace engine {
+
+// Along an axis of no size there is no way back: 0.
+static Vector3 Unscale(Vector3 a, Vector3 b) {
+  const auto divide = [](float x, float y) { return y == 0 ? 0.0f : x / y; };
+  return {divide(a.x, b.x), divide(a.y, b.y), divide(a.z, b.z)};
+}
+
+Vector3 Transform::TransformPoint(Vector3 point) const {
+  for (const Transform* at = this; at; at = at->_parent)
+    point = at->localPosition + at->localRotation * Scale(point, at->localScale);
+  return point;
+}
+
+Vector3 Transform::InverseTransformPoint(Vector3 world) const {
+  if (_parent) world = _parent->InverseTransformPoint(world);
+  return Unscale(localRotation.Inverse() * (world - localPosition), localScale);
+}
+
+Vector3 Transform::Position() const { return _parent ? _parent->TransformPoint(localPosition) : localPosition; }
+void Transform::SetPosition(Vector3 world) { localPosition = _parent ? _parent->InverseTransformPoint(world) : world; }
+
+Quaternion Transform::Rotation() const { return _parent ? _parent->Rotation() * localRotation : localRotation; }
+void Transform::SetRotation(const Quaternion& world) {
+  localRotation = _parent ? (_parent->Rotation().Inverse() * world).Normalized() : world;
+}
+
+Vector3 Transform::LossyScale() const { return _parent ? Scale(_parent->LossyScale(), localScale) : localScale; }
+
+std::vector<std::unique_ptr<GameObject>>* Transform::Siblings() const {
+  if (_parent) return &_parent->_children;
+  Scene* scene = Owner()._scene;
+  return scene ? &scene->_roots : nullptr;
+}
+
+std::unique_ptr<GameObject> Transform::Detach() {
+  auto* siblings = Siblings();
+  if (!siblings) return nullptr;
+  const auto found = std::ranges::find(*siblings, &Owner(), &std::unique_ptr<GameObject>::get);
+  if (found == siblings->end()) return nullptr;
+  auto self = std::move(*found);
+  siblings->erase(found);
+  return self;
+}
+
+void Transform::SetParent(Transform* parent, bool worldPositionStays) {
+  if (parent == _parent || (parent && parent->IsChildOf(*this)) || Owner()._dying) return;
+  // Nothing moves between the scene and a template.
+  if (Owner().IsTemplate() != (parent && parent->Owner().IsTemplate())) return;
+  const Vector3 position = Position(), scale = LossyScale();
+  const Quaternion rotation = Rotation();
+
+  Scene* const scene = Owner().GetScene();
+  auto self = Detach();
+  if (!self) return;  // a template's root belongs to its owner
+  Owner()._scene = scene;
+  ChangeParent(parent);
+  Siblings()->push_back(std::move(self));
+  if (worldPositionStays) {
+    SetPosition(position);
+    SetRotation(rotation);
+    localScale = Unscale(scale, parent ? parent->LossyScale() : Vector3{1, 1, 1});
+  }
+  Owner().RefreshActivity();
+  OnParentChanged();
+}
+
+Transform& Transform::Root() {
+  Transform* at = this;
+  while (at->_parent) at = at->_parent;
+  return *at;
+}
+
+Transform* Transform::GetChild(int index) const {
+  return index >= 0 && index < ChildCount() ? &_children[size_t(index)]->GetTransform() : nullptr;
+}
+
+int Transform::SiblingIndex() const {
+  const auto* siblings = Siblings();
+  if (!siblings) return 0;
+  const auto found = std::ranges::find(*siblings, &Owner(), &std::unique_ptr<GameObject>::get);
+  return found == siblings->end() ? 0 : int(found - siblings->begin());
+}
+
+void Transform::SetSiblingIndex(int index) {
+  auto self = Detach();
+  if (!self) return;
+  auto& siblings = *Siblings();
+  siblings.insert(siblings.begin() + std::clamp(index, 0, int(siblings.size())), std::move(self));
+  OnOrderChanged();
+}
+
+bool Transform::IsChildOf(const Transform& other) const {
+  for (const Transform* at = this; at; at = at->_parent)
+    if (at == &other) return true;
+  return false;
+}
+
+Transform* Transform::Find(std::string_view path, bool includeInactive) const {
+  const size_t slash = path.find('/');
+  const std::string_view head = path.substr(0, slash);
+  for (const auto& child : _children) {
+    if (child->Name() != head || !(includeInactive || child->ActiveInHierarchy())) continue;
+    if (slash == path.npos) return &child->GetTransform();
+    if (Transform* found = child->GetTransform().Find(path.substr(slash + 1), includeInactive)) return found;
+  }
+  return nullptr;
+}
+
+}  // namespace engine

@@ -1,0 +1,187 @@
+#include "resources/bundles/res_load.h"
+
+#include <set>
+
+#include "core/coroutine_helper.h"
+#include "core/files/file_utils.h"
+#include "core/files/md5_hash.h"
+#include "core/files/path_utils.h"
+#include "core/game_logger.h"
+#include "engine/limits.h"
+#include "engine/parts.h"
+#include "engine/web/http.h"
+#include "engine/web/local_request.h"
+#include "resources/bundles/built_in_resources.h"
+#include "resources/bundles/res_download_helper.h"
+#include "resources/bundles/res_manager_config.h"
+#include "update/game/game_version_mgr.h"
+
+namespace resources {
+
+using core::FileUtils;
+using core::GameLogger;
+using engine::AssetBundle;
+using engine::HttpRequest;
+using engine::Object;
+using engine::Ref;
+using engine::Routine;
+
+namespace {
+
+// Each file of the store is fetched once at a time: two would write the same temporary file.
+class StoreDownload {
+ public:
+  static bool IsUnderWay(const std::string& path) { return engine::Part<Paths>().underWay.contains(path); }
+  explicit StoreDownload(std::string path) : _path(std::move(path)) { engine::Part<Paths>().underWay.insert(_path); }
+  ~StoreDownload() { engine::Part<Paths>().underWay.erase(_path); }
+  StoreDownload(const StoreDownload&) = delete;
+
+ private:
+  struct Paths { std::set<std::string> underWay; };
+  const std::string _path;
+};
+
+// The server list knows how long a file is.
+engine::HttpOptions DownloadOf(const std::string& path, const std::string& url) {
+  const int32_t size = update::GameVersionMgr::Instance().GetServerResByte(path);
+  return {.url = url, .maxBytes = size > 0 ? engine::Part<engine::Limits>().FileOf(size) : 0};
+}
+
+}  // namespace
+
+engine::RoutineHandle BasicResLoad::BeginLoad(std::string path, SimLoadFinished callback) {
+  GameLogger::Assert(!path.empty());
+  return core::CoroutineHelper::Instance().StartCoroutine(
+      ResManagerConfig::CoroutineName, [self = shared_from_this(), path, callback] { return self->Load(path, callback); });
+}
+
+Routine BasicResLoad::Load(std::string path, SimLoadFinished callback) {
+  // Closed again when this ends before it is handed over.
+  struct Loaded {
+    ~Loaded() {
+      if (auto* bundle = dynamic_cast<AssetBundle*>(object.Get())) bundle->Unload(true);
+    }
+    Ref<Object> object;
+  } loaded;
+  co_await DoLoadInner(std::move(path), loaded.object);
+  GameLogger::Assert(bool(callback));
+  callback(std::exchange(loaded.object, nullptr).Get());
+}
+
+Routine ABResLoad::DoLoadInner(std::string path, Ref<Object>& loaded) {
+  // What another load has brought is a file of the device by then.
+  while (StoreDownload::IsUnderWay(path)) co_await engine::NextFrame{};
+  std::string md5;
+  int32_t svn, kind;
+  ResVersion::GetResVVT(path, md5, svn, kind);
+  const auto url = [&] { return ResDownloadHelper::CreateURDownloadUrl(ResManagerConfig::GetResUrl(path), md5, svn); };
+  switch (kind) {
+    case ResVersion::Store:
+    case ResVersion::StoreToo:
+      co_await LoadThroughStore(path, md5, url(), loaded);
+      co_return;
+    case ResVersion::Memory:
+    case ResVersion::MemoryToo:
+      co_await LoadThroughMemory(path, md5, url(), loaded);
+      co_return;
+    case ResVersion::Local:
+      break;
+    default:
+      GameLogger::Error("[{0}] {1} not in res version, try load {2} res, mainly can't load!", _name, path,
+                        ResManagerConfig::GetAutoResRealFilePath(path));
+  }
+  co_await LoadLocal(path, loaded);
+}
+
+Routine ABResLoad::LoadLocal(std::string path, Ref<Object>& loaded) {
+  const auto opening = AssetBundle::OpenAsync(ResManagerConfig::GetAutoResRealFilePath(path));
+  co_await opening;
+  loaded = opening->Take();
+}
+
+Routine ABResLoad::LoadMoved(std::string file, std::string /*url*/, Ref<Object>& loaded) {
+  const auto opening = AssetBundle::OpenAsync(file);
+  co_await opening;
+  loaded = opening->Take();
+}
+
+Routine ABResLoad::LoadThroughStore(std::string path, std::string md5, std::string url, Ref<Object>& loaded) {
+  if (!engine::IsSafeRelativePath(path)) {
+    GameLogger::Error("[{0}] {1} would leave the persistent store", _name, path);
+    co_await engine::NextFrame{};
+    co_return;
+  }
+  const std::string file = ResManagerConfig::GetPDResRealFilePath(path);
+  const std::string temporary = ResManagerConfig::GetResTmpFilePath(file);
+  const StoreDownload download(path);
+  ResDownloadHelper helper([=] { return std::make_shared<HttpRequest>(DownloadOf(path, url), temporary); });
+  co_await helper.StartDownload();
+  if (!helper.uwr) co_return;
+  helper.DisposeUWR();
+  if (FileUtils::GenFileMD5(temporary) != md5) {
+    FileUtils::DeleteFile(temporary);
+    co_return;
+  }
+  if (ResVersion::MovePDRes(path, temporary, file) >= 0) co_await LoadMoved(file, url, loaded);
+}
+
+Routine ABResLoad::LoadThroughMemory(std::string path, std::string md5, std::string url, Ref<Object>& loaded) {
+  ResDownloadHelper helper([=] { return std::make_shared<HttpRequest>(DownloadOf(path, url)); });
+  co_await helper.StartDownload();
+  if (!helper.uwr || !core::MD5Hash::Verify(helper.uwr->Data(), md5)) co_return;
+  const auto opening = AssetBundle::OpenBytesAsync(helper.uwr->Data());
+  co_await opening;
+  loaded = opening->Take();
+}
+
+Routine ABResCacheLoad::LoadLocal(std::string path, Ref<Object>& loaded) {
+  const auto request = std::make_shared<engine::LocalRequest>(ResManagerConfig::GetResURI(path));
+  co_await LoadFrom(request, loaded);
+}
+
+Routine ABResCacheLoad::LoadMoved(std::string /*file*/, std::string url, Ref<Object>& loaded) {
+  // Not inside the wait: the compiler would destroy the options twice.
+  const auto request = std::make_shared<HttpRequest>(engine::HttpOptions{.url = url});
+  co_await LoadFrom(request, loaded);
+}
+
+Routine ABResCacheLoad::LoadFrom(std::shared_ptr<engine::Request> request, Ref<Object>& loaded) {
+  request->Send();
+  co_await request;
+  if (request->Result() != engine::RequestResult::Success) {
+    GameLogger::Error("[ABResCacheLoad] www load {0} error: {1}", request->Url(), request->Error());
+    co_return;
+  }
+  const auto opening = AssetBundle::OpenBytesAsync(request->Data());
+  co_await opening;
+  loaded = opening->Take();
+}
+
+Routine ABResWebLoad::DoLoadInner(std::string /*path*/, Ref<Object>& /*loaded*/) {
+  GameLogger::Error("ABResWebLoad only use in publish WebGL mode");
+  co_await engine::NextFrame{};
+}
+
+Routine ResourceResLoad::DoLoadInner(std::string path, Ref<Object>& loaded) {
+  AssetBundle* bundle = BuiltInResources::Bundle();
+  if (!bundle) {
+    co_await engine::NextFrame{};
+    co_return;
+  }
+  const auto loading = bundle->LoadAsync(path);
+  co_await loading;
+  loaded = loading->asset;
+}
+
+std::shared_ptr<BasicResLoad> ResLoadConfig::GetResLoad(BaseResLoadType type) {
+  switch (type) {
+    case BaseResLoadType::BRLT_ResourceLoad: return std::make_shared<ResourceResLoad>();
+    case BaseResLoadType::BRLT_ABLoad: return std::make_shared<ABResLoad>();
+    case BaseResLoadType::BRLT_ABCacheLoad: return std::make_shared<ABResCacheLoad>();
+    default:
+      GameLogger::Error("not correct ResLoadType");
+      return nullptr;
+  }
+}
+
+}  // namespace resources

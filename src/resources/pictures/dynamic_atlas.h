@@ -1,0 +1,116 @@
+// Gathers loose textures in one large texture while the game runs, so that many elements draw from the same one. For
+// `RawImageSetter`, which owns an atlas and is its only user.
+//
+// The packer never gets space back. The areas of removed sprites wait in a bin for a sprite of the same size, so an atlas
+// that lives long fills up.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "engine/graphics/material.h"
+#include "engine/graphics/render_target.h"
+#include "engine/ui/raw_image.h"
+#include "resources/pictures/rectangle_packer.h"
+
+namespace resources {
+
+class SpriteInfo {
+ public:
+  SpriteInfo() = default;
+  SpriteInfo(const engine::Texture& atlas, int32_t rectIndex, const engine::Rect& rect);
+
+  void Reset() { *this = {}; }
+  int32_t GetRectIndex() const { return rectIndex; }
+  const engine::Rect& GetRect() const { return rect; }
+  const engine::Rect& GetUVRect() const { return uvRect; }
+  void SetSpriteToRawImage(engine::RawImage* element, engine::Texture* atlas, bool resizeImage) const;
+
+ private:
+  int32_t rectIndex = -1;
+  engine::Rect rect, uvRect;  // in pixels, and in shares of the atlas
+  engine::Vector2 sizeDelta;
+};
+
+// Areas of removed sprites. They are never cut: only one of exactly the wanted size will do.
+class FreeAreaRecycleBin {
+ public:
+  void AddFreeArea(const std::string& spriteId, const SpriteInfo& info);
+  // The sprite's own old area if it fits, else the oldest that does.
+  bool GetSuitableFreeArea(const std::string& spriteId, int32_t width, int32_t height, SpriteInfo& info);
+  void Clear() { freeSpriteDic.clear(); }
+
+ private:
+  std::vector<std::pair<std::string, SpriteInfo>> freeSpriteDic;  // in order of insertion
+};
+
+// Which element shows which sprite.
+class SpriteRefStatic {
+ public:
+  using Element = engine::Ref<engine::RawImage>;
+
+  void AddRefInfo(const std::string& spriteId, const Element& element);
+  std::optional<std::string> RemoveRefInfo(const Element& element);
+  // Destroyed elements don't count.
+  int32_t GetSpriteRefCount(const std::string& spriteId);
+  void ClearStatic();
+
+ private:
+  std::unordered_map<Element, std::string> rImageUseSprite;
+  std::unordered_map<std::string, std::unordered_set<Element>> spriteUseByRawImage;
+};
+
+class DynamicAtlas {
+ public:
+  // Has the passes "copy" and "fill" and comes with the game's shaders.
+  static constexpr const char* FillShaderName = "K5/UI/M2R_DynamicAtlasFillColor";
+
+  DynamicAtlas() = default;
+  ~DynamicAtlas() { Destroy(); }
+  DynamicAtlas(const DynamicAtlas&) = delete;
+  DynamicAtlas& operator=(const DynamicAtlas&) = delete;
+
+  // The sides must be powers of two. Once it has succeeded, further calls do nothing.
+  bool Init(int32_t width, int32_t height, const std::string& name = {});
+  static bool IsPowerOfTwo(int32_t n) { return n > 0 && (n & (n - 1)) == 0; }
+
+  engine::RenderTarget* AtlasTexture();
+  engine::Material* BlitMat();
+
+  // The texture shrinks to a smaller size; it never grows. Without an id the texture's name is taken. True also when the
+  // id is there already; false when there is no room.
+  bool InsertSprite(engine::Texture* texture, int32_t insertWidth = -1, int32_t insertHeight = -1, std::string id = {});
+  void InsertSpriteBatch(engine::Texture* texture);
+  void BatchProcessInsert();
+  bool GetSpriteInfo(const std::string& spriteId, SpriteInfo& info) const;
+  bool SetSpriteToRawImage(engine::RawImage* element, const std::string& spriteId, bool resizeImage);
+  // The element itself stays as it is. Its sprite goes with its last element.
+  void RemoveSprite(engine::RawImage* element);
+  // Black without a texture.
+  void CoverTexColorIntoAtlas(const engine::Texture* texture, int32_t x, int32_t y, int32_t width, int32_t height);
+  // Whether `a` comes before `b` in a batch: the larger one does.
+  static bool CompareTexAreaSize(const engine::Texture& a, const engine::Texture& b);
+
+  void Destroy();
+
+  bool clearRemoveSpriteCol = true;
+
+ private:
+  void InitAtlasTexture(const std::string& name);
+
+  engine::Ref<engine::RenderTarget> atlasTexture;
+  engine::Ref<engine::Shader> fillShader;
+  engine::Ref<engine::Material> blitMat;
+  std::unordered_map<std::string, SpriteInfo> spriteInfoDict;
+  SpriteRefStatic refStatic;
+  FreeAreaRecycleBin _freeAreaRecycleBin;
+  std::unique_ptr<RectanglePacker> packer;
+  int32_t atlasWidth = 1024, atlasHeight = 1024;
+  int32_t padding = 4;
+  bool isInit = false;
+  std::vector<engine::Ref<engine::Texture>> batchProcess;
+};
+
+}  // namespace resources

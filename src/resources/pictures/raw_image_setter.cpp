@@ -1,0 +1,164 @@
+#include "resources/pictures/raw_image_setter.h"
+
+#include <algorithm>
+
+#include "core/format.h"
+#include "engine/console.h"
+
+namespace resources {
+
+using engine::Console;
+using engine::RawImage;
+using engine::Texture;
+
+RawImageSetter::ReplaceInfo::ReplaceInfo(engine::Ref<Texture> texture, std::string id, int32_t w, int32_t h)
+    : insertTex(std::move(texture)), spriteID(std::move(id)), width(w), height(h),
+      uniqueKey(core::Format(hash_format, spriteID, width, height)) {}
+
+Texture* RawImageSetter::Readable(Texture* texture) { return texture && texture->readable ? texture : nullptr; }
+
+const RawImageSetter::ReplaceInfo* RawImageSetter::InfoOf(const RawImage& element) const {
+  const auto found = rawImageReplaceInfo.find(element.InstanceId());
+  return found == rawImageReplaceInfo.end() ? nullptr : &found->second.info;
+}
+
+void RawImageSetter::SetInfo(RawImage& element, ReplaceInfo info) {
+  rawImageReplaceInfo.insert_or_assign(element.InstanceId(), Replaced{&element, std::move(info)});
+}
+
+void RawImageSetter::ForgetDestroyedElements() {
+  std::erase_if(rawImageReplaceInfo, [](const auto& entry) { return !entry.second.element; });
+}
+
+const engine::Rect& RawImageSetter::ResetUVRect() {
+  if (resetUVRect == engine::Rect()) resetUVRect = {0, 0, 1, 1};
+  return resetUVRect;
+}
+
+void RawImageSetter::InitAtlas() {
+  if (!atlas) atlas = std::make_unique<DynamicAtlas>();
+  atlas->Init(atlasWidth, atlasHeight);
+}
+
+bool RawImageSetter::Show(RawImage& element, const std::string& spriteId, const std::string& otherId) {
+  return atlas->SetSpriteToRawImage(&element, spriteId, false) || atlas->SetSpriteToRawImage(&element, otherId, false);
+}
+
+void RawImageSetter::StartSet() {
+  InitAtlas();
+  for (const Element& element : batchSetRawImageList) {
+    if (!element) break;
+    Texture* texture = Readable(element->texture.Get());
+    if (!texture) continue;
+    if (const ReplaceInfo* info = InfoOf(*element); info && info->insertTex == texture) continue;
+    SetInfo(*element, ReplaceInfo(texture, texture->Name(), texture->Width(), texture->Height()));
+    atlas->InsertSpriteBatch(texture);
+  }
+  ForgetDestroyedElements();
+  if (rawImageReplaceInfo.empty()) return;
+  atlas->BatchProcessInsert();
+  for (const auto& [id, replaced] : rawImageReplaceInfo) {
+    const auto& [element, info] = replaced;
+    if (!Show(*element, info.spriteID, info.uniqueKey))
+      Console::Error(core::Format("vdm RawImageSetter StartSet SetSpriteToRawImage fail spriteId: {0}  rImage: {1}",
+                                  info.spriteID, element->Name()));
+    AddReplaceInfo(info);
+  }
+}
+
+bool RawImageSetter::AddSprite(RawImage* element, int32_t insertWidth, int32_t insertHeight, Texture* texture) {
+  if (!element) {
+    Console::Error("vdm RawImageSetter AddSprite rImage == null");
+    return false;
+  }
+  texture = Readable(texture ? texture : element->texture.Get());
+  if (!texture) {
+    Console::Error("vdm RawImageSetter AddSprite insertTex == null rImage: " + element->Name());
+    return false;
+  }
+  InitAtlas();
+  if (const ReplaceInfo* info = InfoOf(*element); info && info->insertTex == texture) return true;
+
+  const std::string& id = texture->Name();
+  if (insertWidth <= 0) insertWidth = texture->Width();
+  if (insertHeight <= 0) insertHeight = texture->Height();
+  // A record may outlive its sprite: then the sprite is made anew.
+  ReplaceInfo info;
+  if (GetReplaceInfo(id, insertWidth, insertHeight, info) && Show(*element, info.uniqueKey, info.spriteID)) {
+    SetInfo(*element, std::move(info));
+    return true;
+  }
+
+  info = ReplaceInfo(texture, id, insertWidth, insertHeight);
+  const auto fail = [&](const char* step) {
+    Console::Error(core::Format("vdm RawImageSetter AddSprite {0} fail spriteId: {1}  rImage: {2}", step, id, element->Name()));
+    return false;
+  };
+  if (!atlas->InsertSprite(texture, insertWidth, insertHeight, info.uniqueKey)) return fail("InsertSprite");
+  if (!atlas->SetSpriteToRawImage(element, info.uniqueKey, false)) return fail("SetSpriteToRawImage");
+  AddReplaceInfo(info);
+  SetInfo(*element, std::move(info));
+  return true;
+}
+
+bool RawImageSetter::GetReplaceInfo(const std::string& spriteId, int32_t width, int32_t height, ReplaceInfo& info) const {
+  info = {};
+  const auto found = usingReplaceInfo.find(spriteId);
+  if (found == usingReplaceInfo.end()) return false;
+  const ReplaceInfo* choice = nullptr;
+  for (const ReplaceInfo& candidate : found->second) {
+    if (candidate.width == width && candidate.height == height) {
+      info = candidate;
+      return true;
+    }
+    const bool covers = candidate.width >= width && candidate.height >= height;
+    if (covers && (!choice || (candidate.width > choice->width && candidate.height > choice->height))) choice = &candidate;
+  }
+  if (choice) info = *choice;
+  return choice != nullptr;
+}
+
+bool RawImageSetter::AddReplaceInfo(const ReplaceInfo& info) {
+  usingReplaceInfo[info.spriteID].push_back(info);
+  return true;
+}
+
+void RawImageSetter::RemoveReplaceInfo(const ReplaceInfo& info) {
+  const auto list = usingReplaceInfo.find(info.spriteID);
+  if (list == usingReplaceInfo.end()) return;
+  const auto matches = [&](const ReplaceInfo& other) { return other.Match(info); };
+  const auto found = std::ranges::find_if(list->second, matches);
+  if (found == list->second.end()) return;
+  ForgetDestroyedElements();
+  if (std::ranges::none_of(rawImageReplaceInfo, [&](const auto& entry) { return matches(entry.second.info); }))
+    list->second.erase(found);
+}
+
+void RawImageSetter::Restore(const Replaced& replaced) {
+  if (!replaced.element) return;
+  replaced.element->texture = replaced.info.insertTex;
+  replaced.element->SetUvRect(ResetUVRect());
+}
+
+void RawImageSetter::RemoveSprite(RawImage* element) {
+  if (!element || !atlas) return;
+  const auto removed = rawImageReplaceInfo.extract(element->InstanceId());
+  if (removed.empty()) return;
+  Restore(removed.mapped());
+  RemoveReplaceInfo(removed.mapped().info);
+  atlas->RemoveSprite(element);
+}
+
+void RawImageSetter::ClearAtlasResetRawImage() {
+  atlas.reset();
+  for (const auto& [id, replaced] : rawImageReplaceInfo) Restore(replaced);
+  rawImageReplaceInfo.clear();
+  usingReplaceInfo.clear();
+}
+
+void RawImageSetter::OnDestroy() {
+  ClearAtlasResetRawImage();
+  batchSetRawImageList.clear();
+}
+
+}  // namespace resources

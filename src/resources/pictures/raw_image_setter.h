@@ -1,0 +1,78 @@
+// The component through which the scripts let raw images share one texture: it copies their textures into a dynamic atlas
+// and points the images at it, all of a list at once or one by one, and gives each its own texture back in the end.
+//
+// Sprites that come with a list are named after their texture; those added one by one also after their size.
+#pragma once
+
+#include <map>
+
+#include "resources/pictures/dynamic_atlas.h"
+
+namespace resources {
+
+class RawImageSetter : public engine::Component {
+ public:
+  using Element = engine::Ref<engine::RawImage>;
+
+  struct ReplaceInfo {
+    static constexpr const char* hash_format = "{0}_{1}_{2}";
+
+    ReplaceInfo() = default;
+    ReplaceInfo(engine::Ref<engine::Texture> texture, std::string id, int32_t width, int32_t height);
+    bool Match(const ReplaceInfo& other) const { return uniqueKey == other.uniqueKey; }
+
+    engine::Ref<engine::Texture> insertTex;  // the element's own
+    std::string spriteID;
+    int32_t width = 0, height = 0;
+    std::string uniqueKey;
+  };
+
+  static void Fields(auto& f) {
+    f("atlasWidth", &RawImageSetter::atlasWidth);
+    f("atlasHeight", &RawImageSetter::atlasHeight);
+    f("batchSetRawImageList", &RawImageSetter::batchSetRawImageList);
+    f("resetUVRect", &RawImageSetter::resetUVRect);
+  }
+
+  // Of the next atlas; powers of two.
+  int32_t atlasWidth = 1024, atlasHeight = 1024;
+  std::vector<Element> batchSetRawImageList;  // ends at the first missing one
+
+  void InitAtlas();
+  void StartSet();
+  // Sizes of 0 or less are the texture's; without a texture the element's own is taken.
+  bool AddSprite(engine::RawImage* element, int32_t insertWidth = -1, int32_t insertHeight = -1, engine::Texture* texture = nullptr);
+  void RemoveSprite(engine::RawImage* element);
+  void ClearAtlasResetRawImage();
+
+  void OnDestroy() override;
+
+  const std::map<std::string, std::vector<ReplaceInfo>>& UsingReplaceInfo() const { return usingReplaceInfo; }
+
+ private:
+  struct Replaced {
+    Element element;
+    ReplaceInfo info;
+  };
+
+  // The texture if the atlas may take it: it never takes another atlas.
+  static engine::Texture* Readable(engine::Texture* texture);
+  const ReplaceInfo* InfoOf(const engine::RawImage& element) const;
+  void SetInfo(engine::RawImage& element, ReplaceInfo info);
+  void ForgetDestroyedElements();
+  // Shows the sprite of the first name that the atlas knows.
+  bool Show(engine::RawImage& element, const std::string& spriteId, const std::string& otherId);
+  void Restore(const Replaced& replaced);
+
+  bool GetReplaceInfo(const std::string& spriteId, int32_t width, int32_t height, ReplaceInfo& info) const;
+  bool AddReplaceInfo(const ReplaceInfo& info);
+  void RemoveReplaceInfo(const ReplaceInfo& info);
+  const engine::Rect& ResetUVRect();
+
+  std::map<std::string, std::vector<ReplaceInfo>> usingReplaceInfo;  // by texture name
+  std::map<int, Replaced> rawImageReplaceInfo;                       // by the element's instance id
+  std::unique_ptr<DynamicAtlas> atlas;
+  engine::Rect resetUVRect;
+};
+
+}  // namespace resources

@@ -1,0 +1,292 @@
+#include "resources/pictures/sprite_manager_ii.h"
+
+#include <algorithm>
+
+#include "core/format.h"
+#include "core/game_logger.h"
+#include "engine/parts.h"
+#include "resources/error_text.h"
+
+namespace resources {
+
+using engine::Sprite;
+
+namespace {
+
+constexpr const char* AtlasInfoPool = "SpriteManager_AtlasInfo";
+constexpr const char* ActionListPool = "SpriteManager_ActionListInfo";
+
+template <class T>
+std::shared_ptr<T> Take(const char* pool) {
+  auto used = std::dynamic_pointer_cast<T>(ObjectPoolManager::GetInstance().GetPool(pool, false)->PopObject());
+  return used ? used : std::make_shared<T>();
+}
+
+void GiveBack(const char* pool, std::shared_ptr<PlainRecord> record) {
+  ObjectPoolManager::GetInstance().GetPool(pool, false)->PushObject(std::move(record));
+}
+
+template <class T>
+bool Contains(const std::vector<T>& list, const T& item) {
+  return std::ranges::find(list, item) != list.end();
+}
+
+template <class T>
+void AppendOnce(std::vector<T>& list, const T& item) {
+  if (!Contains(list, item)) list.push_back(item);
+}
+
+template <class T>
+T PopFront(std::vector<T>& list) {
+  T first = std::move(list.front());
+  list.erase(list.begin());
+  return first;
+}
+
+}  // namespace
+
+void SpriteManagerII::AtlasInfo::ReleaseRef(const std::string& spName) {
+  const auto count = dicSpriteRef.find(spName);
+  if (count == dicSpriteRef.end() || --count->second > 0) return;
+  dicSpriteRef.erase(count);
+  if (dicSpriteRef.empty()) expireTime = ABNode::Now();
+}
+
+bool SpriteManagerII::AtlasInfo::ReleaseServed(const std::string& spName, const SpriteCallback& cb) {
+  const auto served = std::ranges::find_if(listCBDone, [&](const Served& item) { return item.cb == cb && item.spName == spName; });
+  if (served == listCBDone.end()) return false;
+  listCBDone.erase(served);
+  ReleaseRef(spName);
+  return true;
+}
+
+SpriteManagerII& SpriteManagerII::Instance() { return engine::Part<SpriteManagerII>(); }
+
+SpriteManagerII::~SpriteManagerII() {
+  if (engine::Player::Exists()) Clear();
+}
+
+SpriteManagerII::AtlasInfoPtr SpriteManagerII::Find(const std::string& spPath) const {
+  const auto found = dicAtlas.find(spPath);
+  return found == dicAtlas.end() ? nullptr : found->second;
+}
+
+Sprite* SpriteManagerII::GetSprite(const std::string& spPath, const std::string& spName) const {
+  const AtlasInfoPtr info = Find(spPath);
+  if (!info) return nullptr;
+  const auto sprite = info->dicSprite.find(spName);
+  return sprite == info->dicSprite.end() ? nullptr : sprite->second.Get();
+}
+
+SpriteCallback SpriteManagerII::LoadSprite(const std::string& spPath, const std::string& spName, SpriteCallback cb,
+                                           LoadPriority loadPriority) {
+  AtlasInfoPtr info = Find(spPath);
+  if (!info) {
+    info = Take<AtlasInfo>(AtlasInfoPool);
+    info->spPath = spPath;
+    dicAtlas.emplace(spPath, info);
+    listAtlas.push_back(info);
+  }
+  if (Sprite* sprite = GetSprite(spPath, spName)) {
+    if (!cb) return cb;
+    info->listCBDone.push_back({spName, cb});
+    info->AddRef(spName);
+    cb(sprite);
+    return cb;
+  }
+
+  std::shared_ptr<ActionList>& list = info->dicLoadCB[spName];
+  const bool isNew = !list;
+  if (isNew) {
+    list = Take<ActionList>(ActionListPool);
+    info->waitingLoadSpNames.push_back(spName);
+  }
+  if (cb) list->callbacks.push_back(cb);
+  info->loadPriority = loadPriority;
+  if (!info->ab) {
+    // It was open, and somebody has closed it: `ResourcesManager::ClearAll`, or a release too many.
+    if (std::exchange(info->ab, {}).WasSet()) {
+      info->loaderID = -1;
+      info->isABLoaded = false;
+      std::erase(waitingLoadAtlas, info);
+    }
+    if (info->loaderID == -1) AppendOnce(waitingLoadABs, info);
+  } else if (isNew) {
+    AppendOnce(waitingLoadAtlas, info);
+  }
+  return cb;
+}
+
+void SpriteManagerII::CancelLoadSprite(const std::string& spPath, const std::string& spName, const SpriteCallback& cb) {
+  if (!cb) return;
+  const AtlasInfoPtr info = Find(spPath);
+  const auto isOnItsWay = [&](const Delivery& next) { return next.spPath == spPath && next.spName == spName && next.cb == cb; };
+  const size_t withdrawn = std::erase_if(_deliveries, isOnItsWay);
+  if (!info) return;
+  for (size_t i = 0; i < withdrawn; ++i) info->ReleaseServed(spName, cb);
+
+  if (const auto waiting = info->dicLoadCB.find(spName); waiting != info->dicLoadCB.end()) {
+    std::erase(waiting->second->callbacks, cb);
+    if (waiting->second->callbacks.empty()) {
+      GiveBack(ActionListPool, std::move(waiting->second));
+      info->dicLoadCB.erase(waiting);
+      std::erase(info->waitingLoadSpNames, spName);
+      std::erase(info->loadingSpNames, spName);
+      info->dicABRequest.erase(spName);
+    }
+  }
+  if (info->dicLoadCB.empty()) {
+    std::erase(waitingLoadABs, info);
+    std::erase(waitingLoadAtlas, info);
+  }
+  if (withdrawn == 0) info->ReleaseServed(spName, cb);
+}
+
+void SpriteManagerII::Update() {
+  const size_t limit = size_t(std::max(MAX_LOAD_NUM_SAME_TIME, 0));
+  while (loadingABs.size() < limit && !waitingLoadABs.empty()) StartLoadAB(PopFront(waitingLoadABs));
+
+  std::erase_if(loadingABs, [this](const AtlasInfoPtr& info) {
+    if (info->ab) AppendOnce(waitingLoadAtlas, info);
+    if (info->isABLoaded) return true;
+    if (ResourcesManager::instance().ResIsLoading(info->abPath)) return false;
+    // `ResourcesManager::ClearAll` has dropped it.
+    info->loaderID = -1;
+    AppendOnce(waitingLoadABs, info);
+    return true;
+  });
+
+  while (loadingAtlas.size() < limit && !waitingLoadAtlas.empty()) {
+    const AtlasInfoPtr info = PopFront(waitingLoadAtlas);
+    AppendOnce(loadingAtlas, info);
+    StartLoadSprites(*info);
+  }
+  std::erase_if(loadingAtlas, [this](const AtlasInfoPtr& info) {
+    CollectSprites(*info);
+    return info->loadingSpNames.empty();
+  });
+  Deliver();
+
+  const float now = ABNode::Now();
+  if (listAtlas.empty() || now - lastCheckTimeStamp < 1) return;
+  lastCheckTimeStamp = now;
+  ClearFreeAtlas(false);
+}
+
+void SpriteManagerII::StartLoadAB(const AtlasInfoPtr& info) {
+  loadingABs.push_back(info);
+  info->abPath = core::Format("{0}/{1}{2}", _atlasBasePath, info->spPath, ".ab");
+  // The record may serve another atlas by the time of the answer.
+  const auto onLoaded = [this, info, abPath = info->abPath](engine::Object* asset, const lua::Any&) { OnABLoaded(info, abPath, asset); };
+  info->loaderID = ResourcesManager::instance().Load(info->abPath, {}, onLoaded, info->loadPriority, true);
+}
+
+void SpriteManagerII::OnABLoaded(const AtlasInfoPtr& info, const std::string& abPath, engine::Object* asset) {
+  auto* bundle = dynamic_cast<engine::AssetBundle*>(asset);
+  const bool isOurs = info->abPath == abPath && !info->isABLoaded;
+  // A request that somebody else made for the main asset gets that instead of the bundle.
+  if (asset && (!bundle || !isOurs)) ResourcesManager::instance().DecResRef(abPath);
+  if (!isOurs) return;
+  info->isABLoaded = true;
+  info->ab = bundle;
+  if (bundle) return;
+
+  // Callbacks may ask for the same atlas again: that is a new load.
+  for (const std::string& spName : info->waitingLoadSpNames) Serve(*info, spName, nullptr);
+  Remove(info);
+  Deliver();
+}
+
+void SpriteManagerII::StartLoadSprites(AtlasInfo& info) {
+  for (std::string& spName : info.waitingLoadSpNames) {
+    if (info.ab) info.dicABRequest[spName] = info.ab->LoadAsync<Sprite>(spName);
+    info.loadingSpNames.push_back(std::move(spName));
+  }
+  info.waitingLoadSpNames.clear();
+}
+
+void SpriteManagerII::CollectSprites(AtlasInfo& info) {
+  std::erase_if(info.loadingSpNames, [&](const std::string& spName) {
+    Sprite* sprite = nullptr;
+    if (const auto request = info.dicABRequest.find(spName); request != info.dicABRequest.end()) {
+      if (!request->second->IsDone()) return false;
+      sprite = dynamic_cast<Sprite*>(request->second->asset.Get());
+      info.dicABRequest.erase(request);
+    }
+    if (sprite) info.dicSprite[spName] = sprite;
+    Serve(info, spName, sprite);
+    return true;
+  });
+}
+
+void SpriteManagerII::Serve(AtlasInfo& info, const std::string& spName, Sprite* sprite) {
+  const auto waiting = info.dicLoadCB.extract(spName);
+  if (waiting.empty()) return;
+  for (SpriteCallback& cb : waiting.mapped()->callbacks) {
+    info.listCBDone.push_back({spName, cb});
+    info.AddRef(spName);
+    _deliveries.push_back({info.spPath, spName, std::move(cb), sprite});
+  }
+  waiting.mapped()->callbacks.clear();
+  GiveBack(ActionListPool, waiting.mapped());
+}
+
+void SpriteManagerII::Deliver() {
+  if (_isDelivering) return;
+  const auto self = weak_from_this().lock();  // a callback may drop the last reference to this
+  _isDelivering = true;
+  while (!_deliveries.empty()) {
+    const Delivery next = std::move(_deliveries.front());
+    _deliveries.pop_front();
+    try {
+      next.cb(next.sprite.Get());
+    } catch (const std::exception& failure) {
+      core::GameLogger::Error("SpriteManagerII callback error: {0} {1}\n{2}", next.spPath, next.spName, ErrorText(failure));
+    }
+  }
+  _isDelivering = false;
+}
+
+void SpriteManagerII::ClearFreeAtlas(bool rightNow) {
+  const float now = ABNode::Now();
+  for (const AtlasInfoPtr& info : std::vector(listAtlas)) {
+    const bool isUsed = !info->waitingLoadSpNames.empty() || !info->loadingSpNames.empty() || !info->dicSpriteRef.empty();
+    if (isUsed || (!rightNow && now - info->expireTime < ATLAS_EXPIRE_TIME)) continue;
+    if (Contains(loadingABs, info) || Contains(waitingLoadAtlas, info) || Contains(loadingAtlas, info)) continue;
+    Remove(info);
+  }
+}
+
+void SpriteManagerII::ClearCache(const std::string& spPath) {
+  std::erase_if(_deliveries, [&](const Delivery& next) { return next.spPath == spPath; });
+  if (const AtlasInfoPtr info = Find(spPath)) Remove(info);
+}
+
+void SpriteManagerII::Clear() {
+  _deliveries.clear();
+  for (const AtlasInfoPtr& info : std::vector(listAtlas)) Remove(info);
+}
+
+void SpriteManagerII::Remove(const AtlasInfoPtr& info) {
+  for (auto* list : {&listAtlas, &waitingLoadABs, &loadingABs, &waitingLoadAtlas, &loadingAtlas}) std::erase(*list, info);
+  dicAtlas.erase(info->spPath);
+  Reset(*info);
+  GiveBack(AtlasInfoPool, info);
+}
+
+void SpriteManagerII::Reset(AtlasInfo& info) {
+  for (auto& [spName, list] : info.dicLoadCB) {
+    list->callbacks.clear();
+    GiveBack(ActionListPool, std::move(list));
+  }
+  if (info.ab) ResourcesManager::instance().DecResRef(info.abPath);
+  else if (!info.isABLoaded && info.loaderID > 0) ResourcesManager::instance().CancelLoad(info.abPath, info.loaderID);
+  info = AtlasInfo();
+}
+
+void SpriteManagerII::SetAtlasBasePath(std::string basePath) {
+  core::GameLogger::Assert(!basePath.ends_with('/'));
+  _atlasBasePath = std::move(basePath);
+}
+
+}  // namespace resources

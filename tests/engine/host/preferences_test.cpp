@@ -1,0 +1,62 @@
+#include "engine/host/preferences.h"
+
+#include <fstream>
+#include <limits>
+
+#include "support/game_fixture.h"
+
+using namespace engine;
+
+TEST(Preferences, OutliveTheProcess) {
+  GameFixture game;
+  const auto file = game.folder.path / "new folder" / "preferences.json";
+  const std::string text("gr\xC3\xBC\xC3\x9F \"dich\"\n\0 \xFF", 17);
+  {
+    Preferences first(file);
+    first.SetInt("int", std::numeric_limits<int>::min());
+    first.SetFloat("float", 0.1f);
+    first.SetFloat("whole", 3);
+    first.SetFloat("endless", std::numeric_limits<float>::infinity());
+    first.SetFloat("nan", std::nanf(""));
+    first.SetString("text", text);
+    first.SetInt("gone", 1);
+    first.DeleteKey("gone");
+  }
+  Preferences second(file);
+  EXPECT_EQ(second.GetInt("int"), std::numeric_limits<int>::min());
+  EXPECT_EQ(second.GetFloat("float"), 0.1f);
+  EXPECT_EQ(second.GetFloat("whole"), 3);
+  EXPECT_EQ(second.GetFloat("endless"), std::numeric_limits<float>::infinity());
+  EXPECT_TRUE(std::isnan(second.GetFloat("nan")));
+  EXPECT_EQ(second.GetString("text"), text);
+  EXPECT_FALSE(second.HasKey("gone"));
+  EXPECT_EQ(second.GetInt("gone", 5), 5);
+  EXPECT_EQ(second.GetString("int", "other kind"), "other kind");
+}
+
+TEST(Preferences, ADamagedFileCountsAsEmptyAndIsReplaced) {
+  GameFixture game;
+  const auto file = game.folder.path / "preferences.json";
+  for (const std::string damage : {"", "{\"a\":1", "[1,2]", "\0\0\0", "{\"a\":1}x"}) {
+    std::ofstream(file, std::ios::binary) << damage;
+    Preferences preferences(file);
+    EXPECT_FALSE(preferences.HasKey("a")) << damage;
+    preferences.SetInt("b", 2);
+    EXPECT_TRUE(preferences.Save());
+    EXPECT_EQ(Preferences(file).GetInt("b"), 2);
+  }
+}
+
+TEST(Preferences, AFailedSaveIsToldAndKeepsTheOldFile) {
+  GameFixture game;
+  const auto file = game.folder.path / "taken";
+  std::filesystem::create_directories(file / "inside");
+  Preferences preferences(file);
+  preferences.SetInt("a", 1);
+  EXPECT_FALSE(preferences.Save());
+  EXPECT_TRUE(game.console.Has("preferences not saved"));
+  EXPECT_TRUE(std::filesystem::exists(file / "inside"));
+  const std::filesystem::directory_iterator files(game.folder.path);
+  EXPECT_EQ(std::distance(files, {}), 3) << "the game's two folders and this one: no half-written file stays";
+  preferences.DeleteAll();
+}

@@ -1,0 +1,91 @@
+#include "engine/scene/transform.h"
+
+#include "support/game_fixture.h"
+
+using namespace engine;
+
+namespace {
+void ExpectNear(Vector3 a, Vector3 b, float tolerance = 1e-3f) {
+  EXPECT_LT((a - b).Length(), tolerance) << a.x << " " << a.y << " " << a.z << " is not " << b.x << " " << b.y << " " << b.z;
+}
+Transform& Make(const char* name, Transform* parent = nullptr) { return GameObject::Create(name, parent).GetTransform(); }
+}  // namespace
+
+TEST(Quaternion, TurnsAboutZThenXThenY) {
+  ExpectNear(Quaternion::FromEuler({0, 90, 0}) * Vector3{0, 0, 1}, {1, 0, 0});
+  ExpectNear(Quaternion::FromEuler({90, 0, 0}) * Vector3{0, 0, 1}, {0, -1, 0});
+  ExpectNear(Quaternion::FromEuler({0, 0, 90}) * Vector3{1, 0, 0}, {0, 1, 0});
+  ExpectNear(Quaternion::FromEuler({90, 90, 0}) * Vector3{0, 1, 0}, {1, 0, 0});
+}
+
+TEST(Quaternion, GivesTheAnglesBack) {
+  for (const Vector3 angles : {Vector3{0, 0, 0}, {10, 20, 30}, {350, 180, 270}, {89, 359, 1}, {271, 45, 0}, {90, 30, 0},
+                               {270, 200, 0}}) {
+    const Vector3 off = Quaternion::FromEuler(angles).ToEuler() - angles;
+    ExpectNear({std::remainder(off.x, 360.0f), std::remainder(off.y, 360.0f), std::remainder(off.z, 360.0f)}, {}, 0.02f);
+  }
+  // Beyond the pole the same turn has other angles.
+  const Quaternion over = Quaternion::FromEuler({120, 10, 50});
+  ExpectNear(Quaternion::FromEuler(over.ToEuler()) * Vector3{1, 2, 3}, over * Vector3{1, 2, 3});
+}
+
+TEST(Transform, KeepsItsPlaceInTheWorldWhenMovedToAnotherParent) {
+  GameFixture game;
+  Transform& tower = Make("tower");
+  tower.localPosition = {10, 0, 0};
+  tower.SetLocalEulerAngles({0, 90, 0});
+  tower.localScale = {2, 2, 2};
+  Transform& flag = Make("flag");
+  flag.localPosition = {1, 2, 3};
+  flag.SetLocalEulerAngles({0, 45, 0});
+
+  flag.SetParent(&tower);
+  ExpectNear(flag.Position(), {1, 2, 3});
+  ExpectNear(flag.EulerAngles(), {0, 45, 0});
+  ExpectNear(flag.LossyScale(), {1, 1, 1});
+  ExpectNear(flag.localScale, {0.5f, 0.5f, 0.5f});
+  ExpectNear(tower.TransformPoint(tower.InverseTransformPoint({4, 5, 6})), {4, 5, 6});
+
+  flag.localPosition = {0, 0, 1};
+  ExpectNear(flag.Position(), {12, 0, 0});
+  flag.SetParent(nullptr, false);
+  ExpectNear(flag.Position(), {0, 0, 1});
+}
+
+TEST(Transform, KeepsSiblingsInOrder) {
+  GameFixture game;
+  Transform& parent = Make("parent");
+  Transform& a = Make("a", &parent);
+  Make("b", &parent);
+  Transform& c = Make("c", &parent);
+  const auto order = [&] {
+    std::string names;
+    for (int i = 0; i < parent.ChildCount(); ++i) names += parent.GetChild(i)->Name();
+    return names;
+  };
+  c.SetSiblingIndex(0);
+  EXPECT_EQ(order(), "cab");
+  c.SetSiblingIndex(99);
+  a.SetSiblingIndex(-1);
+  EXPECT_EQ(order(), "abc");
+  EXPECT_EQ(c.SiblingIndex(), 2);
+  parent.SetParent(&a);
+  EXPECT_EQ(parent.Parent(), nullptr) << "not below itself";
+  EXPECT_EQ(parent.GetChild(3), nullptr);
+}
+
+TEST(Transform, IsFoundByPath) {
+  GameFixture game;
+  Transform& root = Make("UIRoot");
+  Transform& off = Make("Canvas", &root);
+  Transform& canvas = Make("Canvas", &root);
+  Transform& lost = Make("Button", &off);
+  Transform& button = Make("Button", &canvas);
+  off.Owner().SetActive(false);
+  EXPECT_EQ(root.Find("Canvas/Button"), &lost);
+  EXPECT_EQ(root.Find("Canvas/Label"), nullptr);
+  EXPECT_EQ(game.player.Find("UIRoot/Canvas/Button"), &button.Owner()) << "active ones only";
+  EXPECT_EQ(game.player.Find("Button"), &button.Owner());
+  EXPECT_EQ(game.player.Find("Canvas/Button"), nullptr) << "paths begin at a root";
+  EXPECT_EQ(game.player.Find("UIRoot"), &root.Owner());
+}

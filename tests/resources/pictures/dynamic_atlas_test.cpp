@@ -1,0 +1,130 @@
+#include "resources/pictures/dynamic_atlas.h"
+
+#include "core/scene/shader_utils.h"
+#include "support/atlas_game.h"
+
+using engine::Image;
+using engine::Rect;
+using resources::DynamicAtlas;
+using resources::SpriteInfo;
+
+TEST(DynamicAtlas, BeginsOnlyWithSoundSizesAndItsShader) {
+  AtlasGame game;
+  DynamicAtlas atlas;
+  for (const auto& [width, height] : {std::pair(1000, 1024), {1024, 0}, {-1024, 1024}, {INT32_MIN, 1024}, {1 << 30, 1 << 30}})
+    EXPECT_FALSE(atlas.Init(width, height)) << width;
+  EXPECT_FALSE(atlas.InsertSprite(&game.Texture("a", 8, 8, game.Red)));
+  EXPECT_TRUE(atlas.Init(64, 32, "atlas"));
+  const auto* texture = atlas.AtlasTexture();
+  EXPECT_EQ(texture->Name(), "atlas");
+  EXPECT_EQ(texture->ToImage(), Image(64, 32));
+  EXPECT_TRUE(atlas.Init(128, 128));
+  EXPECT_EQ(atlas.AtlasTexture(), texture);
+
+  EXPECT_TRUE(game.console.Errors().empty());
+  engine::GameObject::DestroyNow(&game.shader);
+  EXPECT_FALSE(DynamicAtlas().Init(64, 64));
+  core::ShaderUtils::SetShaderFind([](const std::string&) { return &engine::Assets::Create<engine::Shader>("default"); });
+  EXPECT_FALSE(DynamicAtlas().Init(64, 64));
+  core::ShaderUtils::SetShaderFind({});
+  EXPECT_EQ(game.console.Count("vdm DynamicAtlas shader == null"), 2);
+}
+
+TEST(DynamicAtlas, CopiesTexturesIntoTheirAreas) {
+  AtlasGame game;
+  DynamicAtlas atlas;
+  atlas.Init(64, 64);
+  engine::Texture& halves = game.Texture("halves", 16, 16, game.Red);
+  for (int i = 8 * 16; i < 16 * 16; ++i) halves.Set(i % 16, i / 16, game.Green);
+  ASSERT_TRUE(atlas.InsertSprite(&halves));
+  ASSERT_TRUE(atlas.InsertSprite(&halves, 8, 4, "small"));
+  ASSERT_TRUE(atlas.InsertSprite(&game.Texture("halves", 16, 16, game.Blue)));  // the name is taken: nothing is copied
+
+  SpriteInfo info;
+  ASSERT_TRUE(atlas.GetSpriteInfo("small", info));
+  EXPECT_EQ(info.GetRect(), (Rect{0, 20, 8, 4}));
+  EXPECT_EQ(info.GetUVRect(), (Rect{0, 20 / 64.0f, 8 / 64.0f, 4 / 64.0f}));
+  Image expected(64, 64);
+  for (int y = 0; y < 16; ++y)
+    for (int x = 0; x < 16; ++x) expected.At(x, y) = y < 8 ? game.Red : game.Green;
+  for (int y = 0; y < 4; ++y)
+    for (int x = 0; x < 8; ++x) expected.At(x, 20 + y) = y < 2 ? game.Red : game.Green;
+  EXPECT_EQ(atlas.AtlasTexture()->ToImage(), expected);
+
+  EXPECT_FALSE(atlas.GetSpriteInfo("unknown", info));
+  EXPECT_EQ(info.GetRectIndex(), -1);
+  EXPECT_EQ(info.GetRect(), Rect());
+
+  engine::Texture& wide = game.Texture("wide", 128, 4, game.Blue);
+  EXPECT_FALSE(atlas.InsertSprite(&wide, 0));
+  EXPECT_TRUE(atlas.InsertSprite(&wide, 32));
+}
+
+TEST(DynamicAtlas, InsertsABatchLargestFirst) {
+  AtlasGame game;
+  DynamicAtlas atlas;
+  atlas.Init(64, 64);
+  atlas.InsertSpriteBatch(nullptr);
+  atlas.InsertSpriteBatch(&game.Texture("small", 4, 4, game.Red));
+  atlas.InsertSpriteBatch(&game.Texture("large", 32, 32, game.Green));
+  auto& destroyed = game.Texture("destroyed", 64, 64, game.Blue);
+  atlas.InsertSpriteBatch(&destroyed);
+  engine::GameObject::DestroyNow(&destroyed);
+  atlas.BatchProcessInsert();
+  SpriteInfo info;
+  ASSERT_TRUE(atlas.GetSpriteInfo("large", info));
+  EXPECT_EQ(info.GetRectIndex(), 0);
+  ASSERT_TRUE(atlas.GetSpriteInfo("small", info));
+  EXPECT_EQ(info.GetRectIndex(), 1);
+}
+
+TEST(DynamicAtlas, FreesASpriteWithItsLastElementAndReusesTheArea) {
+  AtlasGame game;
+  DynamicAtlas atlas;
+  atlas.Init(64, 64);
+  atlas.InsertSprite(&game.Texture("a", 64, 62, game.Red));
+  auto &first = game.Element("1"), &second = game.Element("2"), &third = game.Element("3");
+  for (auto* element : {&first, &second, &third}) EXPECT_TRUE(atlas.SetSpriteToRawImage(element, "a", true));
+  EXPECT_FALSE(atlas.SetSpriteToRawImage(&first, "b", true));
+  EXPECT_FALSE(atlas.SetSpriteToRawImage(nullptr, "a", true));
+  EXPECT_EQ(game.Shown(first), game.Red);
+  EXPECT_EQ(first.Owner().GetComponent<engine::RectTransform>()->SizeDelta(), (engine::Vector2{64, 62}));
+
+  engine::GameObject::DestroyNow(&third.Owner());  // no longer counts
+  atlas.RemoveSprite(&first);
+  atlas.RemoveSprite(&first);
+  EXPECT_EQ(game.Shown(second), game.Red);
+  atlas.RemoveSprite(&second);
+  EXPECT_EQ(atlas.AtlasTexture()->ToImage(), Image(64, 64));
+
+  EXPECT_FALSE(atlas.InsertSprite(&game.Texture("b", 64, 61, game.Green)));  // the packer is full, the free area too large
+  EXPECT_TRUE(atlas.InsertSprite(&game.Texture("c", 64, 62, game.Blue)));
+  EXPECT_TRUE(atlas.SetSpriteToRawImage(&first, "c", false));
+  EXPECT_EQ(game.Shown(first), game.Blue);
+
+  const engine::Ref<engine::RenderTarget> texture = atlas.AtlasTexture();
+  atlas.Destroy();
+  EXPECT_FALSE(texture);
+  EXPECT_TRUE(game.console.Errors().empty());
+}
+
+TEST(FreeAreaRecycleBin, PrefersTheOwnAreaThenTheOldestAndTakesNoneTwice) {
+  AtlasGame game;
+  resources::FreeAreaRecycleBin bin;
+  const auto& atlas = game.Texture("atlas", 64, 64, game.Black);
+  const auto area = [&](int index) { return SpriteInfo(atlas, index, {float(index), 0, 8, 8}); };
+  for (const auto& [id, index] : {std::pair("a", 0), {"b", 1}, {"c", 2}}) bin.AddFreeArea(id, area(index));
+  bin.AddFreeArea("a", area(0));
+  EXPECT_TRUE(game.console.Errors().empty());
+  bin.AddFreeArea("a", area(5));
+  bin.AddFreeArea("d", area(1));
+  EXPECT_EQ(game.console.Errors(), (std::vector<std::string>{"vdm FreeAreaRecycleBin AddFreeArea ContainsKey repeat spriteId: a",
+                                                             "vdm FreeAreaRecycleBin AddFreeArea not ContainsKey repeat RectIndex: 1"}));
+  SpriteInfo info;
+  EXPECT_FALSE(bin.GetSuitableFreeArea("a", 8, 7, info));
+  for (const auto& [id, index] : {std::pair("b", 1), {"x", 0}, {"x", 2}}) {
+    EXPECT_TRUE(bin.GetSuitableFreeArea(id, 8, 8, info));
+    EXPECT_EQ(info.GetRectIndex(), index);
+  }
+  EXPECT_FALSE(bin.GetSuitableFreeArea("a", 8, 8, info));
+}

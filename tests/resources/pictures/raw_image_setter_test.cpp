@@ -1,0 +1,137 @@
+#include "resources/pictures/raw_image_setter.h"
+
+#include "resources/resource_scripts.h"
+#include "support/atlas_game.h"
+
+using engine::GameObject;
+using engine::Rect;
+using resources::RawImageSetter;
+
+namespace {
+struct SetterGame : AtlasGame {
+  RawImageSetter& setter = GameObject::Create("setter").AddComponent<RawImageSetter>([](auto& s) { s.atlasWidth = s.atlasHeight = 64; });
+  engine::Texture &red = Texture("red", 16, 16, Red), &green = Texture("green", 8, 8, Green);
+  engine::RawImage &a = Element("a", &red), &b = Element("b", &green), &c = Element("c", &red);
+
+  size_t Records(const std::string& name) const {
+    const auto list = setter.UsingReplaceInfo().find(name);
+    return list == setter.UsingReplaceInfo().end() ? 0 : list->second.size();
+  }
+  bool InAtlas(const engine::RawImage& element) const { return element.texture && !element.texture->readable; }
+};
+}  // namespace
+
+TEST(RawImageSetter, MovesAListOfImagesIntoOneTextureAndBack) {
+  SetterGame game;
+  game.setter.batchSetRawImageList = {&game.a, &game.b, nullptr, &game.c};
+  game.setter.StartSet();
+  EXPECT_EQ(game.a.texture, game.b.texture);
+  EXPECT_EQ(game.Shown(game.a), game.Red);
+  EXPECT_EQ(game.Shown(game.b), game.Green);
+  EXPECT_EQ(game.c.texture, &game.red);
+  const Rect before = game.a.UvRect();
+  game.setter.StartSet();
+  EXPECT_EQ(game.a.UvRect(), before);
+  EXPECT_EQ(game.Records("red"), 2u);
+
+  GameObject::DestroyNow(&game.b.Owner());
+  game.setter.StartSet();  // an image that is gone is no fault
+  EXPECT_TRUE(game.console.Errors().empty());
+
+  GameObject::DestroyNow(&game.setter);
+  EXPECT_EQ(game.a.texture, &game.red);
+  EXPECT_EQ(game.a.UvRect(), (Rect{0, 0, 1, 1}));
+}
+
+TEST(RawImageSetter, AddsAndRemovesSingleImages) {
+  SetterGame game;
+  auto& setter = game.setter;
+  EXPECT_FALSE(setter.AddSprite(nullptr));
+  EXPECT_TRUE(setter.AddSprite(&game.a, 0, 0));
+  EXPECT_TRUE(setter.AddSprite(&game.a, 0, 0, &game.red));
+  EXPECT_EQ(game.Records("red"), 1u);
+  EXPECT_FALSE(setter.AddSprite(&game.a));  // shows the atlas by now
+  EXPECT_EQ(game.console.Errors(), (std::vector<std::string>{"vdm RawImageSetter AddSprite rImage == null",
+                                                             "vdm RawImageSetter AddSprite insertTex == null rImage: a"}));
+  game.console.Clear();
+
+  EXPECT_TRUE(setter.AddSprite(&game.c, 4, 4));  // the larger one will do
+  EXPECT_EQ(game.c.UvRect(), game.a.UvRect());
+  EXPECT_EQ(game.Records("red"), 1u);
+
+  const engine::Ref<engine::Texture> atlas = game.a.texture;
+  setter.RemoveSprite(&game.b);
+  setter.RemoveSprite(&game.a);
+  EXPECT_EQ(game.a.texture, &game.red);
+  EXPECT_EQ(game.Records("red"), 1u);
+  EXPECT_EQ(game.Shown(game.c), game.Red);
+  setter.RemoveSprite(&game.c);
+  EXPECT_EQ(game.Records("red"), 0u);
+  EXPECT_EQ(atlas->ToImage(), engine::Image(64, 64));
+  EXPECT_TRUE(game.console.Errors().empty());
+}
+
+// The two ways name their sprites differently, and records may outlive a sprite.
+TEST(RawImageSetter, ListsAndSingleImagesShareTextures) {
+  SetterGame game;
+  auto& setter = game.setter;
+  setter.batchSetRawImageList = {&game.a};
+  setter.StartSet();
+  EXPECT_TRUE(setter.AddSprite(&game.c));
+  EXPECT_EQ(game.c.UvRect(), game.a.UvRect());
+  EXPECT_TRUE(setter.AddSprite(&game.b));
+  setter.StartSet();
+  EXPECT_EQ(game.Shown(game.b), game.Green);
+
+  for (auto* element : {&game.a, &game.c}) setter.RemoveSprite(element);
+  EXPECT_GT(game.Records("red"), 0u);
+  EXPECT_TRUE(setter.AddSprite(&game.c));
+  EXPECT_EQ(game.Shown(game.c), game.Red);
+  EXPECT_TRUE(game.console.Errors().empty());
+}
+
+TEST(RawImageSetter, TellsWhatFoundNoRoom) {
+  SetterGame game;
+  auto& setter = game.setter;
+  auto& large = game.Texture("large", 65, 1, game.Blue);
+  auto& d = game.Element("d", &large);
+  EXPECT_FALSE(setter.AddSprite(&d));
+  setter.batchSetRawImageList = {&d, &game.b};
+  setter.StartSet();
+  EXPECT_EQ(game.console.Errors(),
+            (std::vector<std::string>{"vdm RawImageSetter AddSprite InsertSprite fail spriteId: large  rImage: d",
+                                      "vdm RawImageSetter StartSet SetSpriteToRawImage fail spriteId: large  rImage: d"}));
+  EXPECT_EQ(d.texture, &large);
+  EXPECT_EQ(game.Shown(game.b), game.Green);
+
+  setter.ClearAtlasResetRawImage();
+  setter.atlasWidth = 100;
+  EXPECT_FALSE(setter.AddSprite(&game.b));
+  setter.atlasWidth = 128;
+  EXPECT_TRUE(setter.AddSprite(&d));
+  EXPECT_TRUE(game.InAtlas(d));
+}
+
+TEST(RawImageSetter, ServesTheScripts) {
+  AtlasGame game;
+  const ResourceScripts scripts;
+  auto& red = AtlasGame::Texture("red", 16, 16, AtlasGame::Red);
+  auto &a = AtlasGame::Element("a", &red), &b = AtlasGame::Element("b", &red);
+  auto& setter = GameObject::Create("setter").AddComponent<RawImageSetter>();
+  const auto use = core::LuaScriptMgr::Instance().DoString<lua::Function>("return function(s, x, y, t) setter, a, b, red = s, x, y, t end");
+  use.Call(&setter, &a, &b, &red);
+  scripts.Run("setter.atlasWidth = 64; setter.batchSetRawImageList = {a}; setter:StartSet()");
+  EXPECT_EQ(scripts.Eval("setter.atlasWidth, setter.atlasHeight, #setter.batchSetRawImageList, setter.batchSetRawImageList[1] == a"), "64 1024 1 true");
+  EXPECT_EQ(scripts.Eval("setter:AddSprite(b), setter:AddSprite(b, 8, 8), setter:AddSprite(b, -1, -1, red)"), "true false true");
+  EXPECT_EQ(AtlasGame::Shown(b), AtlasGame::Red);
+  scripts.Run("setter:RemoveSprite(b)");
+  EXPECT_EQ(b.texture, &red);
+  scripts.Run("setter:ClearAtlasResetRawImage(); setter:InitAtlas()");
+  EXPECT_EQ(a.texture, &red);
+
+  scripts.Run("copy = Engine.GameObject.Instantiate(setter.gameObject)");
+  EXPECT_EQ(scripts.Eval("copy.name, copy:GetComponent('RawImageSetter').atlasWidth, copy:GetComponent('Else')"), "setter(Clone) 64 nil");
+  scripts.Run("Engine.GameObject.Destroy(copy)");
+  game.Frames(1);
+  EXPECT_TRUE(scripts.Eval("copy.name").ends_with("the object has been destroyed"));
+}

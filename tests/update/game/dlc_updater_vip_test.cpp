@@ -1,0 +1,116 @@
+#include "update/game/dlc_updater_vip.h"
+
+#include <cmath>
+
+#include "update/updated_game.h"
+
+using namespace update;
+
+namespace {
+
+struct ContentLevels : testing::Test {
+  ContentLevels() {
+    game.Run("VIP = Halvent.HalventEngine.Base.DLCUpdaterVIP\n"
+             "heard = ''\n"
+             "function Say(name) return function(...)\n"
+             "  local t = {...} for i = 1, #t do t[i] = tostring(t[i]) end\n"
+             "  heard = heard .. name .. '(' .. table.concat(t, ' ') .. ') '\n"
+             "end end\n"
+             "function Load(level, who) VIP.DownloadDLC(level, Say(who .. 'size'), Say(who .. 'done'), function(text) last = text end) end\n");
+    DLCUpdaterVIP::simLogRespond() = [this](int32_t code, const std::string&) { reports += std::to_string(code) + " "; };
+  }
+  // Level 1 has a and then b, level 2 also c. Lists are read from their end.
+  void Offer(const std::string& b = "bb") {
+    game.lists.InitServerVersion(game.Line("d/c.ab", "ccc", 7, 20) + game.Line("d/b.ab", "bb", 7, 10) +
+                                 game.Line("d/a.ab", "a", 7, 10) + "#config,dlcMaxVersion:3\n");
+    game.server.Put("res/d/a_7.ab", "a");
+    game.server.Put("res/d/b_7.ab", b);
+    game.server.Put("res/d/c_7.ab", "ccc");
+  }
+  bool Ends() { return game.UntilReal([] { return !DLCUpdaterVIP::loading(); }); }
+  std::string Heard() { return game.Eval("heard"); }
+
+  UpdatedGame game;
+  std::string reports;
+};
+
+}  // namespace
+
+TEST_F(ContentLevels, ComeFileByFile) {
+  Offer();
+  game.Run("VIP.waitFrame = 30 Load(1, '')");
+  EXPECT_EQ(Heard(), "size(3) ");
+  int frames = 0;
+  ASSERT_TRUE(game.UntilReal([&] { ++frames; return !DLCUpdaterVIP::loading(); }));
+  EXPECT_GE(frames, 30);
+  EXPECT_EQ(game.Eval("heard, last, VIP.GetCurrentDLC(), VIP.GetMaxDLC()"), "size(3) done(0)  3/3B 1 3");
+  EXPECT_EQ(game.Stored("d/a.ab") + game.Stored("d/b.ab") + game.Stored("d/c.ab"), "abb");
+  EXPECT_NE(game.ReadFile(game.local).find("dlcVersion:1"), std::string::npos);
+
+  game.Run("heard = '' Load(1, '')");
+  EXPECT_EQ(Heard(), "size(0) done(0) ") << "all is there";
+  EXPECT_EQ(game.server.Requests().size(), 2u);
+}
+
+TEST_F(ContentLevels, OneAtATime) {
+  Offer();
+  game.Run("Load(1, 'a') Load(1, 'b')");
+  EXPECT_EQ(Heard(), "asize(3) bsize(3) ");
+  game.Run("Load(2, 'c')");
+  ASSERT_TRUE(Ends());
+  EXPECT_EQ(Heard(), "asize(3) bsize(3) csize(6) cdone(0) ");
+  EXPECT_EQ(game.Eval("VIP.GetCurrentDLC()"), "2");
+}
+
+TEST_F(ContentLevels, PauseAndGoOn) {
+  Offer();
+  game.Run("Load(1, '') VIP.Stop()");
+  game.Frames(20);
+  EXPECT_TRUE(DLCUpdaterVIP::loading());
+  game.Run("VIP.Continue()");
+  ASSERT_TRUE(Ends());
+  EXPECT_EQ(Heard(), "size(3) done(0) ");
+}
+
+TEST_F(ContentLevels, AFailedFileEndsTheLevel) {
+  Offer("xx");
+  game.Run("Load(1, '')");
+  ASSERT_TRUE(Ends());
+  EXPECT_EQ(Heard(), "size(3) done(-2) ");
+  EXPECT_EQ(reports, "1003 ");
+  EXPECT_TRUE(game.console.Has("DLCUpdaterVIP [d/b.ab] Download File MD5 Not Pass"));
+  EXPECT_TRUE(game.lists.IsLocalResExist("d/a.ab"));
+  EXPECT_EQ(game.Eval("VIP.GetCurrentDLC()"), "0");
+}
+
+TEST_F(ContentLevels, CallbacksMayDoAnything) {
+  Offer();
+  game.Run("VIP.DownloadDLC(1, function() VIP.KillDLC() error('size') end, Say('no'), nil)");
+  EXPECT_FALSE(DLCUpdaterVIP::loading());
+  game.Run("VIP.DownloadDLC(1, nil, function(r) Load(2, 'next') end, function() error('progress') end)");
+  ASSERT_TRUE(game.UntilReal([&] { return Heard().ends_with("nextdone(0) "); }));
+  EXPECT_EQ(Heard(), "nextsize(3) nextdone(0) ");
+  // The host of all routines goes when the game restarts.
+  game.lists.InitLocalVersion("#version,1,0,0\n");
+  game.Run("heard = '' Load(2, 'old')");
+  core::CoroutineHelper::ReleaseInstance();
+  game.Run("Load(2, 'new')");
+  ASSERT_TRUE(Ends());
+  EXPECT_EQ(Heard(), "oldsize(6) newsize(6) newdone(0) ");
+}
+
+TEST_F(ContentLevels, ValuesForTheScripts) {
+  Offer();
+  EXPECT_EQ(game.Eval("VIP.waitFrame, VIP.speedLimit, VIP.minLastTime, VIP.loading, VIP.supportBreakPointResume, VIP.downDLC"),
+            "0 512 5 false false 3");
+  game.Run("VIP.downDLC = 2");
+  EXPECT_EQ(game.Eval("VIP.downDLC"), "2");
+  game.Run("VIP.downDLC = 4");
+  EXPECT_EQ(game.Eval("VIP.downDLC"), "3");
+  float part;
+  EXPECT_EQ(DLCItem::GenProgress(1536, 2048, part), "1.50/2.00K");
+  EXPECT_EQ(part, 0.75f);
+  EXPECT_EQ(DLCItem::GenProgress(3 << 19, 12 << 20, part), "1.50/12.00M");
+  EXPECT_EQ(DLCItem::GenProgress(0, 0, part), "0/0B");
+  EXPECT_TRUE(std::isnan(part));
+}

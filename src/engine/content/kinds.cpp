@@ -6,6 +6,7 @@
 #include "engine/colliders/polygon_collider_2d.h"
 #include "engine/content/prefab.h"
 #include "engine/graphics/camera.h"
+#include "engine/graphics/light.h"
 #include "engine/graphics/renderer.h"
 #include "engine/graphics/sprite.h"
 #include "engine/host/video_player.h"
@@ -21,6 +22,7 @@ void Assets::RegisterComponents() {
   ComponentType::Register<AssetList>("AssetList");
   ComponentType::Register<BoxCollider>("BoxCollider");
   ComponentType::Register<Camera>("Camera");
+  ComponentType::Register<Light>("Light");
   ComponentType::Register<LineRenderer>("LineRenderer");
   ComponentType::Register<MeshCollider>("MeshCollider");
   ComponentType::Register<MeshFilter>("MeshFilter");

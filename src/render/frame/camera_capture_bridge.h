@@ -22,6 +22,8 @@ class CameraCaptureBridge {
   static void AddDelayRemoveCaptureAction(engine::Camera* camera, const Action& action);
   // At the start of each frame, before any camera is drawn.
   static void DelayClear();
+  // While a pipeline is there.
+  static bool& enabled() { return engine::Part<CameraCaptureBridge>()._enabled; }
 
   CameraCaptureBridge();
   ~CameraCaptureBridge();
@@ -29,6 +31,7 @@ class CameraCaptureBridge {
  private:
   void BeginFrame(engine::RenderContext&, const std::vector<engine::Ref<engine::Camera>>&) { DelayClear(); }
   std::vector<std::pair<engine::Ref<engine::Camera>, Action>> _delayRemove;
+  bool _enabled = false;
 };
 
 }  // namespace render

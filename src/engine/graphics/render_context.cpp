@@ -14,7 +14,10 @@ namespace engine {
 using Kind = commands::Notice::Kind;
 
 RenderContext::RenderContext() : device(Part<GpuDevice>()) { Player::Current().rendering.Add({this, &RenderContext::Frame}); }
-RenderContext::~RenderContext() { Player::Current().rendering.Remove({this, &RenderContext::Frame}); }
+RenderContext::~RenderContext() {
+  pipeline.reset();  // while all that it asks for is there
+  Player::Current().rendering.Remove({this, &RenderContext::Frame});
+}
 
 std::vector<Ref<Camera>> RenderContext::Cameras() const {
   std::vector<Ref<Camera>> cameras = _cameras;

@@ -10,6 +10,7 @@
 #include "engine/callback.h"
 #include "engine/graphics/camera.h"
 #include "engine/graphics/command_buffer.h"
+#include "engine/graphics/render_context.h"
 
 namespace render {
 
@@ -23,7 +24,7 @@ class CameraCaptureBridge {
   // At the start of each frame, before any camera is drawn.
   static void DelayClear();
   // While a pipeline is there.
-  static bool& enabled() { return engine::Part<CameraCaptureBridge>()._enabled; }
+  static bool enabled() { return engine::Part<engine::RenderContext>().pipeline != nullptr; }
 
   CameraCaptureBridge();
   ~CameraCaptureBridge();
@@ -31,7 +32,6 @@ class CameraCaptureBridge {
  private:
   void BeginFrame(engine::RenderContext&, const std::vector<engine::Ref<engine::Camera>>&) { DelayClear(); }
   std::vector<std::pair<engine::Ref<engine::Camera>, Action>> _delayRemove;
-  bool _enabled = false;
 };
 
 }  // namespace render

@@ -9,7 +9,6 @@
 #include "engine/host/screen.h"
 #include "engine/scene/game_object.h"
 #include "render/detail/lod_group_manager.h"
-#include "render/frame/camera_capture_bridge.h"
 #include "render/frame/render_texture_pool.h"
 #include "render/frame/rendering_utils.h"
 #include "render/frame/scriptable_renderer.h"
@@ -75,12 +74,10 @@ MiniRenderPipeline::MiniRenderPipeline(MiniRenderPipelineAsset& asset) : _pipeli
   const int samples = asset.msaaSampleCount();
   QualitySettings& quality = Part<QualitySettings>();
   if (std::max(quality.antiAliasing, 1) != samples) quality.antiAliasing = samples;
-  CameraCaptureBridge::enabled() = true;
 }
 
 MiniRenderPipeline::~MiniRenderPipeline() {
   if (_pipelineAsset) _pipelineAsset->DestroyRenderers();
-  CameraCaptureBridge::enabled() = false;
 }
 
 void MiniRenderPipeline::SortCameras(Cameras& cameras) {

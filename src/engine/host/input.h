@@ -27,6 +27,12 @@ struct Touch {
   TouchPhase phase = TouchPhase::Began;
 };
 
+// Mouse or finger, for what needs only one.
+struct Pointer {
+  Vector2 position;
+  bool pressed = false, held = false, released = false;  // the first and the last in this frame only
+};
+
 class Input {
  public:
   bool IsHeld(Key key) const { return _held.contains(key); }
@@ -48,6 +54,15 @@ class Input {
 
   // Those that ended leave when the frame is over; the others stand still until they are moved again.
   std::vector<Touch> touches;
+
+  // The mouse when its left button does something or when there is no finger, else the first finger.
+  Pointer PrimaryPointer() const {
+    const Pointer mouse{{mousePosition.x, mousePosition.y}, WentDown(Key::MouseLeft), IsHeld(Key::MouseLeft), WentUp(Key::MouseLeft)};
+    if (touches.empty() || mouse.pressed || mouse.held || mouse.released) return mouse;
+    const Touch& finger = touches.front();
+    const bool ends = finger.phase >= TouchPhase::Ended;
+    return {finger.position, finger.phase == TouchPhase::Began, !ends, ends};
+  }
 
   // Player only.
   void EndFrame() {

@@ -126,6 +126,7 @@ class RenderContext {
   friend class Camera;
   friend class Drawable;
   friend class Light;
+  friend class SortingGroup;
   void Frame();
   void RenderAll(const std::vector<Ref<Camera>>& cameras);
   void RenderPlainly(Camera& camera);
@@ -135,6 +136,7 @@ class RenderContext {
   std::vector<Ref<Drawable>> _drawables;
   std::vector<Ref<Light>> _lights;
   AnyRef _pipelineAsset;  // the one that `pipeline` was made by
+  int _groups = 0;  // sorting groups that are on
   std::vector<Ref<Camera>> _rendering;  // by `Render`, one inside the other
 };
 

@@ -12,5 +12,6 @@ void RegisterComponents();
 void BindRender(lua::Registry& registry);
 
 void BindCameraData(lua::Registry& registry);
+void BindQuality(lua::Registry& registry);
 
 }  // namespace render

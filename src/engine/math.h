@@ -109,7 +109,8 @@ struct Quaternion {
 // The shorter way round, evenly enough for small steps.
 inline Quaternion Lerp(const Quaternion& a, const Quaternion& b, float t) {
   const float to = a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w < 0 ? -t : t, from = 1 - t;
-  return Quaternion{a.x * from + b.x * to, a.y * from + b.y * to, a.z * from + b.z * to, a.w * from + b.w * to}.Normalized();
+  const Quaternion mixed{a.x * from + b.x * to, a.y * from + b.y * to, a.z * from + b.z * to, a.w * from + b.w * to};
+  return mixed.Normalized();
 }
 
 }  // namespace engine

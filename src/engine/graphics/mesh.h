@@ -21,8 +21,8 @@ struct SubMesh {
   static void Fields(auto& f) { f("indices", &SubMesh::indices); f("topology", &SubMesh::topology); }
 };
 
-// Up to four bones that move a point, by their place in the renderer's list, the heaviest first. A bone that isn't there
-// leaves its share where the renderer stands.
+// Up to four bones that move a point, by their place in the renderer's list, the heaviest first. A bone that isn't
+// there leaves its share where the renderer stands.
 struct BoneWeight {
   std::array<int, 4> bones{};
   std::array<float, 4> weights{};
@@ -49,7 +49,7 @@ struct Geometry {
   std::vector<Color> colors;
   std::vector<std::vector<Vector2>> uvs;  // several sets; the first one places the main texture
   std::vector<SubMesh> parts;
-  // For skinned meshes. A bind pose takes a point of the mesh into the space of that bone, as it was when they were tied.
+  // For skinned meshes. A bind pose takes a point of the mesh into the space that its bone had when they were tied.
   std::vector<BoneWeight> boneWeights;
   std::vector<Matrix4x4> bindPoses;
   std::vector<BlendShape> blendShapes;

@@ -90,8 +90,9 @@ std::optional<Bounds> SkinnedMeshRenderer::WorldBounds() const {
 }
 
 void SkinnedMeshRenderer::Record(const Camera&, int part, CommandBuffer& commands) {
-  if (mesh)
-    commands.DrawGeometry(std::make_shared<Geometry>(Pose({})), {}, PartMaterial(part), {.part = part, .properties = _properties});
+  if (!mesh) return;
+  commands.DrawGeometry(std::make_shared<Geometry>(Pose({})), {}, PartMaterial(part),
+                        {.part = part, .properties = _properties});
 }
 
 }  // namespace engine

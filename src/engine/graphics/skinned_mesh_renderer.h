@@ -1,5 +1,5 @@
-// Draws a mesh that follows bones: characters, clothes, hair. Animations move the bones, the mesh's weights say which point
-// follows which, and its blend shapes are mixed in first. `BakeMesh` hands out the pose of this moment.
+// Draws a mesh that follows bones: characters, clothes, hair. Animations move the bones, the mesh's weights say which
+// point follows which, and its blend shapes are mixed in first. `BakeMesh` hands out the pose of this moment.
 #pragma once
 
 #include <vector>

@@ -8,9 +8,11 @@ using namespace engine;
 
 namespace {
 
-void ExpectNear(Vector3 value, Vector3 wanted) { EXPECT_LT((value - wanted).Length(), 1e-4f) << value.x << ' ' << value.y << ' ' << value.z; }
+void ExpectNear(Vector3 value, Vector3 wanted) {
+  EXPECT_LT((value - wanted).Length(), 1e-4f) << value.x << ' ' << value.y << ' ' << value.z;
+}
 
-// A strip from (0, 0) to (2, 1): its left end hangs on the hip, its right end on the hand, one unit further, the middle on both.
+// A strip from (0, 0) to (2, 1): its left end hangs on the hip, its right end on the hand, the middle on both.
 struct Strip : GameFixture {
   Strip() {
     hand.localPosition = {1, 0, 0};

@@ -66,8 +66,13 @@ Quaternion Quaternion::FromTo(Vector3 from, Vector3 to) {
   return Quaternion{axis.x, axis.y, axis.z, Dot(from, middle)}.Normalized();
 }
 
+// The product of three turns about one axis each, written out: poses are full of them.
 Quaternion Quaternion::FromEuler(Vector3 degrees) {
-  return AngleAxis(degrees.y, {0, 1, 0}) * AngleAxis(degrees.x, {1, 0, 0}) * AngleAxis(degrees.z, {0, 0, 1});
+  const Vector3 half = degrees * Deg2Rad * 0.5f;
+  const float sx = std::sin(half.x), cx = std::cos(half.x), sy = std::sin(half.y), cy = std::cos(half.y);
+  const float sz = std::sin(half.z), cz = std::cos(half.z);
+  return {cy * sx * cz + sy * cx * sz, sy * cx * cz - cy * sx * sz, cy * cx * sz - sy * sx * cz,
+          cy * cx * cz + sy * sx * sz};
 }
 
 Vector3 Quaternion::ToEuler() const {

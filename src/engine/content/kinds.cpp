@@ -7,6 +7,7 @@
 #include "engine/content/prefab.h"
 #include "engine/graphics/camera.h"
 #include "engine/graphics/renderer.h"
+#include "engine/graphics/skinned_mesh_renderer.h"
 #include "engine/graphics/sprite.h"
 #include "engine/host/video_player.h"
 #include "engine/scene/asset.h"
@@ -28,6 +29,7 @@ void Assets::RegisterComponents() {
   ComponentType::Register<ParticleSystem>("ParticleSystem");
   ComponentType::Register<PolygonCollider2D>("PolygonCollider2D");
   ComponentType::Register<Rigidbody>("Rigidbody");
+  ComponentType::Register<SkinnedMeshRenderer>("SkinnedMeshRenderer");
   ComponentType::Register<SphereCollider>("SphereCollider");
   ComponentType::Register<SpriteRenderer>("SpriteRenderer");
   ComponentType::Register<Transform>("Transform");

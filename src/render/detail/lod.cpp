@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/graphics/skinned_mesh_renderer.h"
 #include "render/detail/mesh_simplifier.h"
 #include "render/detail/mini_lod_group.h"
 
@@ -14,6 +15,7 @@ namespace {
 
 // Where the renderer takes its mesh from; null when it draws none.
 Ref<Mesh>* MeshOf(Renderer* renderer) {
+  if (auto* skinned = ComponentCast<SkinnedMeshRenderer>(renderer)) return &skinned->mesh;
   if (!ComponentCast<MeshRenderer>(renderer)) return nullptr;
   auto* filter = renderer->Owner().GetComponent<MeshFilter>();
   return filter ? &filter->mesh : nullptr;

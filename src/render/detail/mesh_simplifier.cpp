@@ -79,6 +79,7 @@ Indices Linked(const Indices& triangles, const Geometry& shape) {
     if (list.size() >= points) streams.push_back({list.data(), size, size});
   };
   add(shape.colors);
+  add(shape.boneWeights);
   for (const auto& uvs : shape.uvs) add(uvs);
   Indices linked(triangles.size());
   meshopt_generateShadowIndexBufferMulti(linked.data(), triangles.data(), triangles.size(), points, streams.data(),
@@ -96,6 +97,11 @@ void Compact(Geometry& shape) {
   pick(shape.tangents);
   pick(shape.colors);
   for (auto& uvs : shape.uvs) pick(uvs);
+  pick(shape.boneWeights);
+  for (BlendShape& form : shape.blendShapes) {
+    pick(form.positions);
+    pick(form.normals);
+  }
 }
 
 }  // namespace

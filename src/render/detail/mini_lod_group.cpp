@@ -55,18 +55,13 @@ void MiniLODGroup::RefreshRenderer() {
 }
 
 void MiniLODGroup::RecalculateBounds() {
-  std::optional<Bounds> all;
-  for (const LODRenderer& renderer : _lodRenderers) {
-    const auto box = renderer.renderer ? renderer.renderer->WorldBounds() : std::nullopt;
-    if (!box) continue;
-    const Vector3 low = all ? all->Min() : box->Min(), high = all ? all->Max() : box->Max();
-    const Vector3 min = box->Min(), max = box->Max();
-    all = Bounds::Between({std::min(low.x, min.x), std::min(low.y, min.y), std::min(low.z, min.z)},
-                          {std::max(high.x, max.x), std::max(high.y, max.y), std::max(high.z, max.z)});
-  }
-  bounds = all ? LODBounds(all->center - GetTransform().Position(),
-                           std::max({all->extents.x, all->extents.y, all->extents.z}) * 2)
-               : LODBounds({}, 1);
+  std::vector<Vector3> corners;
+  for (const LODRenderer& renderer : _lodRenderers)
+    if (const auto box = renderer.renderer ? renderer.renderer->WorldBounds() : std::nullopt)
+      corners.insert(corners.end(), {box->Min(), box->Max()});
+  const auto [center, extents] = Bounds::Around(corners);
+  bounds = corners.empty() ? LODBounds({}, 1)
+                           : LODBounds(center - GetTransform().Position(), std::max({extents.x, extents.y, extents.z}) * 2);
 }
 
 void MiniLODGroup::UpdataState(int level, float) {

@@ -1,5 +1,6 @@
 #include "render/detail/mini_lod_group.h"
 
+#include "engine/graphics/skinned_mesh_renderer.h"
 #include "engine/host/screen.h"
 #include "render/detail/lod_group_manager.h"
 #include "render/detail/mini_lod_assistant.h"
@@ -147,6 +148,31 @@ TEST(MiniLODGroup, FreesWhatItBuilt) {
   EXPECT_NE(Assets::Find<Mesh>("ball(LOD1-Instance)"), nullptr);
   GameObject::DestroyNow(&game.object);
   EXPECT_EQ(Assets::Find<Mesh>("ball(LOD1-Instance)"), nullptr);
+}
+
+TEST(MiniLODGroup, CoarseSkinsFollowTheirBonesStill) {
+  GameFixture game;
+  Geometry skin = Ball(12);
+  const size_t points = skin.positions.size();
+  skin.bindPoses.resize(3);
+  skin.blendShapes.push_back({"grow", 100, skin.positions, {}});
+  for (size_t i = 0; i < points; ++i) skin.boneWeights.push_back({{skin.positions[i].y > 0 ? 1 : 2}, {1}});
+  GameObject& hero = GameObject::Create("hero");
+  auto& renderer = hero.AddComponent<SkinnedMeshRenderer>();
+  renderer.mesh = &Assets::Create<Mesh>("hero", std::move(skin));
+  auto& group = hero.AddComponent<MiniLODGroup>();
+  group.GetLOD(1).percentOfVertices = 50;
+  group.ScanLodGroupsMeshes();
+  game.Frames(4);
+  group.UpdataState(1);
+  EXPECT_EQ(renderer.mesh->Name(), "hero(LOD1-Instance)");
+  const Geometry& coarse = renderer.mesh->Shape();
+  EXPECT_LT(coarse.positions.size(), points);
+  EXPECT_EQ(coarse.bindPoses.size(), 3u);
+  EXPECT_EQ(coarse.blendShapes[0].positions, coarse.positions);
+  ASSERT_EQ(coarse.boneWeights.size(), coarse.positions.size());
+  for (size_t i = 0; i < coarse.positions.size(); ++i)
+    EXPECT_EQ(coarse.boneWeights[i].bones[0], coarse.positions[i].y > 0 ? 1 : 2);
 }
 
 TEST(MiniLODGroup, LeavesOthersAlone) {

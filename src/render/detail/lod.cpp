@@ -66,8 +66,8 @@ void LOD::SetGroup(MiniLODGroup& group, int lodQuality) {
     if (renderer.renderer && std::ranges::find(group.gameObjectsToIgnore, &renderer.renderer->Owner()) ==
                                  group.gameObjectsToIgnore.end())
       wanted.push_back({renderer, highestLOD() ? renderer.originalMesh : nullptr});
-  if (!highestLOD() && std::ranges::equal(wanted, scannedMeshs, {}, &LODScannedMesh::lodRenderer, &LODScannedMesh::lodRenderer))
-    return;
+  constexpr auto drawn = &LODScannedMesh::lodRenderer;
+  if (!highestLOD() && std::ranges::equal(wanted, scannedMeshs, {}, drawn, drawn)) return;
   CleanScanedMesh();
   scannedMeshs = std::move(wanted);
 }
@@ -80,8 +80,9 @@ void LOD::GenerateLODMesh(const LODRenderer& renderer, ForceOfSimplification for
   const auto entry = std::ranges::find(scannedMeshs, renderer, &LODScannedMesh::lodRenderer);
   if (entry == scannedMeshs.end() || !renderer.originalMesh) return;
   const auto [aggressiveness, quality] = StrengthOf(force);
-  Geometry shape = Simplify(renderer.originalMesh->Shape(), quality * (percentOfVertices / 100),
-                            {.enableSmartLink = _preventArtifacts, .agressiveness = aggressiveness, .uvComponentCount = 0});
+  const LODSimplificationOptions options{
+      .enableSmartLink = _preventArtifacts, .agressiveness = aggressiveness, .uvComponentCount = 0};
+  Geometry shape = Simplify(renderer.originalMesh->Shape(), quality * (percentOfVertices / 100), options);
   if (_optimizeResultingMeshes) Optimize(shape);
   Mesh& built = Assets::Create<Mesh>(
       renderer.originalMesh->Name() + "(LOD" + std::to_string(_lodQuality) + "-Instance)", std::move(shape));

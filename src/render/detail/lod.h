@@ -62,7 +62,7 @@ class LOD {
     f("scannedMeshs", &LOD::scannedMeshs);
   }
   LOD() = default;
-  explicit LOD(float screenRelativeTransitionHeight) : _screenRelativeTransitionHeight(screenRelativeTransitionHeight) {}
+  explicit LOD(float transitionHeight) : _screenRelativeTransitionHeight(transitionHeight) {}
 
   float percentOfVertices = 100;
   std::vector<LODScannedMesh> scannedMeshs;  // one for each renderer of the group that isn't ignored

@@ -126,8 +126,9 @@ Geometry Simplify(const Geometry& source, float quality, const LODSimplification
 void Optimize(Geometry& shape) {
   for (SubMesh& part : shape.parts) {
     part = Cleaned(part, shape.positions.size());
+    int* const indices = part.indices.data();
     if (part.topology == Topology::Triangles)
-      meshopt_optimizeVertexCache(part.indices.data(), part.indices.data(), part.indices.size(), shape.positions.size());
+      meshopt_optimizeVertexCache(indices, indices, part.indices.size(), shape.positions.size());
   }
   Compact(shape);
 }

@@ -1,4 +1,4 @@
-// Through which scripts give objects levels of detail, without an author's work: coarser meshes are built on the device.
+// Through which scripts give objects levels of detail, without an author's work: the device builds coarser meshes.
 #pragma once
 
 #include <cstdint>

@@ -60,8 +60,8 @@ void MiniLODGroup::RecalculateBounds() {
     if (const auto box = renderer.renderer ? renderer.renderer->WorldBounds() : std::nullopt)
       corners.insert(corners.end(), {box->Min(), box->Max()});
   const auto [center, extents] = Bounds::Around(corners);
-  bounds = corners.empty() ? LODBounds({}, 1)
-                           : LODBounds(center - GetTransform().Position(), std::max({extents.x, extents.y, extents.z}) * 2);
+  const float edge = std::max({extents.x, extents.y, extents.z}) * 2;
+  bounds = corners.empty() ? LODBounds({}, 1) : LODBounds(center - GetTransform().Position(), edge);
 }
 
 void MiniLODGroup::UpdataState(int level, float) {

@@ -61,8 +61,8 @@ void SortPivots(Ring& ring) {
 }
 
 bool TestPivot(const Ring& ring, size_t from, int source) {
-  return ring[from].source == -1 ||
-         std::any_of(ring.begin() + std::ptrdiff_t(from), ring.end(), [&](const RingPoint& p) { return p.source > source; });
+  const auto above = [&](const RingPoint& point) { return point.source > source; };
+  return ring[from].source == -1 || std::any_of(ring.begin() + std::ptrdiff_t(from), ring.end(), above);
 }
 
 // Points for the sources before and after those in the ring.

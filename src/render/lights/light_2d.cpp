@@ -31,9 +31,9 @@ int Light2D::GetTopMostLitLayer() const {
 }
 
 void Light2D::UpdateMesh(bool force) {
+  const int path = LightUtility::GetShapePathHash(shapePath);
   const Shape shape{_shapeLightFalloffSize, shapeLightParametricRadius, _shapeLightParametricAngleOffset,
-                    _shapeLightParametricSides, lightCookieSpriteInstanceID(), LightUtility::GetShapePathHash(shapePath),
-                    _lightType};
+                    _shapeLightParametricSides, lightCookieSpriteInstanceID(), path, _lightType};
   if (std::exchange(_previous, shape) == shape && !force) return;
   constexpr float pointRadius = 1.412135f;  // its square reaches from about -1 to 1
   const auto parametric = [&](float radius, float falloff, float angle, int sides) {

@@ -95,7 +95,7 @@ class Light2D : public engine::Component {
   const BoundingSphere& boundingSphere() const { return _boundingSphere; }
 
   std::vector<int> affectedSortingLayers;  // by their places, from 0
-  bool IsLitLayer(int layer) const { return std::ranges::find(affectedSortingLayers, layer) != affectedSortingLayers.end(); }
+  bool IsLitLayer(int layer) const { return std::ranges::count(affectedSortingLayers, layer) > 0; }
   // The smallest number there is when it lights none.
   int GetTopMostLitLayer() const;
 
@@ -143,7 +143,7 @@ class Light2DManager {
   static const std::vector<engine::Ref<Light2D>>& lights() { return Lights(); }
   static void RegisterLight(Light2D& light) { Lights().emplace_back(&light); }
   static void DeregisterLight(const Light2D& light);
-  // A layer has one global light for each blend style; a second one is accepted, though nobody says which of them counts.
+  // A layer has one global light for each blend style; a second one is accepted, and nobody says which counts.
   static bool ContainsDuplicateGlobalLight(int sortingLayer, int blendStyleIndex);
 
  private:

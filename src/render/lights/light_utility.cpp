@@ -101,7 +101,8 @@ void AddRing(const std::vector<Vector2>& path, float distance, Geometry& shape) 
 
 }  // namespace
 
-Geometry LightUtility::GenerateParametricMesh(float radius, float falloffDistance, float angle, int sides, Bounds& bounds) {
+Geometry LightUtility::GenerateParametricMesh(float radius, float falloffDistance, float angle, int sides,
+                                              Bounds& bounds) {
   constexpr float pi = std::numbers::pi_v<float>;
   if (sides < 3) {
     radius *= 0.70710677f;

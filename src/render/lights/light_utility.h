@@ -1,5 +1,5 @@
-// Builds the meshes of 2D lights: `Light2D` asks for one whenever its shape has changed. Colours tell a shader how bright a
-// point is (alpha), and for regular shapes the way outward (red, green).
+// Builds the meshes of 2D lights: `Light2D` asks for one whenever its shape has changed. Colours tell a shader how
+// bright a point is (alpha), and for regular shapes the way outward (red, green).
 #pragma once
 
 #include <vector>

@@ -19,7 +19,8 @@ Areas AreasOf(const Geometry& shape) {
   const auto& indices = shape.parts[0].indices;
   for (size_t i = 0; i < indices.size(); i += 3) {
     const auto at = [&](size_t corner) { return shape.positions.at(size_t(indices[i + corner])); };
-    const bool fades = std::any_of(&indices[i], &indices[i] + 3, [&](int point) { return shape.colors[size_t(point)].a == 0; });
+    const auto dark = [&](int point) { return shape.colors[size_t(point)].a == 0; };
+    const bool fades = std::any_of(&indices[i], &indices[i] + 3, dark);
     (fades ? areas.ring : areas.inside) += std::abs(Cross(at(1) - at(0), at(2) - at(0)).z) / 2;
   }
   return areas;
@@ -58,8 +59,9 @@ TEST(Light2D, FreeformLightsFadeAllAround) {
 
 TEST(Light2D, OutlinesWithoutAnAreaGiveNoLight) {
   const float nowhere = std::numeric_limits<float>::quiet_NaN();
-  for (const std::vector<Vector3>& path : {std::vector<Vector3>{}, {{1, 1, 0}}, {{0, 0, 0}, {1, 1, 0}}, {{0, 0, 0}, {1e30f, 0, 0}, {0, 1, 0}},
-                                           {{0, 0, 0}, {nowhere, 0, 0}, {0, 1, 0}}})
+  const std::vector<Vector3> paths[] = {{}, {{1, 1, 0}}, {{0, 0, 0}, {1, 1, 0}}, {{0, 0, 0}, {1e30f, 0, 0}, {0, 1, 0}},
+                                        {{0, 0, 0}, {nowhere, 0, 0}, {0, 1, 0}}};
+  for (const auto& path : paths)
     EXPECT_EQ(AreasOf(LightUtility::GenerateShapeMesh(path, 0)).inside, 0);
 }
 

@@ -13,5 +13,6 @@ void BindRender(lua::Registry& registry);
 
 void BindCameraData(lua::Registry& registry);
 void BindPipeline(lua::Registry& registry);
+void BindQuality(lua::Registry& registry);
 
 }  // namespace render

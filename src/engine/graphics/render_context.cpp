@@ -4,12 +4,9 @@
 #include <tuple>
 
 #include "engine/console.h"
-<<<<<<< HEAD
 #include "engine/graphics/renderer.h"
-#include "engine/host/screen.h"
-=======
 #include "engine/graphics/sorting_group.h"
->>>>>>> main
+#include "engine/host/screen.h"
 #include "engine/layers.h"
 #include "engine/player.h"
 

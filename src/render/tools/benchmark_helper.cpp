@@ -5,7 +5,7 @@
 #include "engine/graphics/camera.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/raw_image.h"
-#include "render/mini_additional_camera_data.h"
+#include "render/frame/mini_additional_camera_data.h"
 #include "render/tools/mandelbrot_benchmark.h"
 
 namespace render {

@@ -39,6 +39,7 @@ void Assets::RegisterComponents() {
   ComponentType::Register<PolygonCollider2D>("PolygonCollider2D");
   ComponentType::Register<Rigidbody2D>("Rigidbody2D");
   ComponentType::Register<Rigidbody>("Rigidbody");
+  ComponentType::Register<Rigidbody2D>("Rigidbody2D");
   ComponentType::Register<SkinnedMeshRenderer>("SkinnedMeshRenderer");
   ComponentType::Register<SortingGroup>("SortingGroup");
   ComponentType::Register<SphereCollider>("SphereCollider");

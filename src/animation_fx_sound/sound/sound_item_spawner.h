@@ -10,7 +10,6 @@ namespace animation_fx_sound {
 // For mp3 files, which only other platforms play: it notes what it is told and stays silent.
 class Mp3SoundItem : public BaseSoundItem {
  public:
-  static constexpr const char* AudioFileExtension = "mp3";
   using BaseSoundItem::BaseSoundItem;
   using BaseSoundItem::StartProc;
 

@@ -15,8 +15,6 @@ namespace animation_fx_sound {
 
 class SoundManager : public std::enable_shared_from_this<SoundManager> {
  public:
-  static constexpr int LISTENER_INDEX = 0;
-
   using Callback = engine::Callback<void()>;
   using Position = std::optional<engine::Vector3>;
   using Status = std::optional<lua::Table>;

@@ -1,5 +1,7 @@
 #include "animation_fx_sound/bindings.h"
 
+#include "animation_fx_sound/animator/playable_animation.h"
+#include "animation_fx_sound/animator/playable_animator.h"
 #include "animation_fx_sound/bones/custom_avatar.h"
 #include "animation_fx_sound/bones/flexchain.h"
 #include "animation_fx_sound/bones/shell_instance_controller.h"
@@ -14,13 +16,17 @@ void RegisterComponents() {
   ComponentType::Register<FlexchainPlaneColliderV2>("FlexchainPlaneColliderV2");
   ComponentType::Register<FlexchainV2>("FlexchainV2");
   ComponentType::Register<MainSkeleton>("Plugins.Extend.CustomAvatar.MainSkeleton");
+  ComponentType::Register<PlayableAnimation>("PlayableAnimatorNS.PlayableAnimation");
+  ComponentType::Register<PlayableAnimator>("PlayableAnimatorNS.PlayableAnimator");
   ComponentType::Register<ShellInstanceController>("ShellInstanceController");
   ComponentType::Register<SMRBindBone>("SMRBindBone");
 }
 
 void BindAnimationFxSound(lua::Registry& registry) {
   RegisterComponents();
+  BindAnimator(registry);
   BindBones(registry);
+  BindSound(registry);
 }
 
 }  // namespace animation_fx_sound

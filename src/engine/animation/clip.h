@@ -43,11 +43,11 @@ class AnimationClip : public AssetOf<AnimationClip> {
 
   std::vector<ClipCurve> curves;
   ClipWrapMode wrapMode = ClipWrapMode::Default;
-  bool loop = false;  // for animators and graphs, whatever the wrap mode says to others
+  bool loop = false;  // for animators and graphs; `Once` outweighs it
   float frameRate = 60;
 
   float Length() const { return _length < 0 ? Measure() : _length; }
-  bool Loops() const { return loop || wrapMode == ClipWrapMode::Loop; }
+  bool Loops() const { return wrapMode == ClipWrapMode::Loop || (loop && wrapMode != ClipWrapMode::Once); }
   // Where in the clip an animator or graph stands whose time runs on.
   float PlaceOf(double time) const;
 

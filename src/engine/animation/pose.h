@@ -70,7 +70,7 @@ class Pose {
 
   Binding& Bind(const AnimationClip& clip);
   void Search(Binding& binding);
-  bool Find(Binding& binding, const ClipCurve& curve);
+  bool Find(Binding& binding, const ClipCurve& curve, Transform* node);
   void FindTurn(Binding& binding, Transform& node, const AnimationCurve& curve, bool isEuler, int axis);
   size_t ValueAt(Component& component, void* field, Value::Kind kind, float found);
   void DropDead();

@@ -68,8 +68,14 @@ void PlayableAnimatorResHelper::InitSetting(std::function<void()> callback) {
     return;
   }
   if (callback) onLoadBaseConfigFinishedCallback.push_back(std::move(callback));
-  if (std::exchange(loadingSettingFlag, true)) return;
-  LoadText(std::string(PlayableSettingPath), [this](bool, const std::string& text) {
+  // A restart of the game drops loads without a word: then all begins anew.
+  const bool wasDropped = std::ranges::any_of(
+      _basesToCome, [](const std::string& path) { return !ResourcesManager::instance().ResIsLoading(path); });
+  if (std::exchange(loadingSettingFlag, true) && !wasDropped) return;
+  const std::string setting(PlayableSettingPath);
+  _basesToCome = {setting};
+  LoadText(setting, [this, setting](bool, const std::string& text) {
+    _basesToCome.erase(setting);
     if (text.empty()) return GameLogger::Error("获取不到Playable配置");
     ReadSetting(text);
   });
@@ -97,7 +103,9 @@ void PlayableAnimatorResHelper::ReadSetting(std::string_view text) {
 
 void PlayableAnimatorResHelper::LoadBase(const std::string& path, PlayableConfigFlag flag) {
   if (path.empty()) return;
+  _basesToCome.insert(path);
   LoadText(path, [this, path, flag](bool, const std::string& text) {
+    _basesToCome.erase(path);
     if (text.empty()) return GameLogger::Error("获取不到默认的Playable配置");
     const auto json = Parse(path, text);
     if (!json) return;

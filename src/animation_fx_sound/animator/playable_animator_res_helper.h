@@ -84,6 +84,7 @@ class PlayableAnimatorResHelper {
   PlayableAnimatorConfig baseConfig, baseBoysStateConfig, baseGirlsStateConfig;
   int32_t baseLoadFlag = 0;
   bool loadingSettingFlag = false;
+  std::set<std::string> _basesToCome;  // paths of the loads under way
   std::vector<std::function<void()>> onLoadBaseConfigFinishedCallback;
   std::set<std::string, std::less<>> extraConfigSet;
   std::vector<std::pair<std::string, std::map<std::string, std::string>>> suffixBaseMap;  // in the order of the file

@@ -67,7 +67,7 @@ struct PlayableAnimatorTest : testing::Test {
       heard += name + std::to_string(hash) + " ";
     };
   }
-  void Begin(const std::string& config = "someone") {
+  void Begin(const std::string& config = "g_one") {
     animator.SetConfig(config);
     ASSERT_TRUE(game.StepUntil([&] { return !heard.empty(); }));
     heard.clear();
@@ -192,6 +192,8 @@ TEST(PlayableAnimatorResHelper, SharesConfigurationsAndKeepsThemForAWhile) {
     EXPECT_TRUE(game.StepUntil([&] { return got[name].size() > before; })) << name;
     return got[name].back();
   };
+  game.Step(3, 0);
+  ResourcesManager::instance().ClearAll();  // in the middle of its first loads
   const auto hero = load("g_hero");
   EXPECT_EQ(load("g_hero"), hero);
   EXPECT_EQ(game.References("clips/run"), 1);

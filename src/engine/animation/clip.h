@@ -1,4 +1,5 @@
-// Animation clips: drawn curves for fields of components, and the player that applies them to its object and what lies below.
+// Animation clips: drawn curves for fields of components, and the player that applies them to its object and what lies
+// below.
 #pragma once
 
 #include <deque>
@@ -13,9 +14,9 @@
 
 namespace engine {
 
-// What one curve moves. Besides the fields of components, by the names of their lists ("color.a", "anchoredPosition.x"),
-// there are "localEulerAngles.z" of every transform and "active" of the object itself. The curves of one rotation belong
-// together: three angles, or the four parts "rotation.x" to "rotation.w".
+// What one curve moves. Besides the fields of components, by the names of their lists ("color.a",
+// "anchoredPosition.x"), there are "localEulerAngles.z" of every transform and "active" of the object itself. The
+// curves of one rotation belong together: three angles, or the four parts "rotation.x" to "rotation.w".
 struct ClipCurve {
   std::string path;      // from the player's object, by names with slashes; empty = the object itself
   std::string type;      // of the component; empty = the object's transform

@@ -13,7 +13,11 @@ namespace {
 
 constexpr int Bones = 60;
 
-std::string PathOf(int bone) { return bone < 0 ? "" : PathOf(bone - 6) + (bone < 6 ? "" : "/") + "bone" + std::to_string(bone); }
+// Six chains of ten.
+std::string PathOf(int bone) {
+  const std::string name = "bone" + std::to_string(bone);
+  return bone < 6 ? name : PathOf(bone - 6) + "/" + name;
+}
 
 // Each bone turns about three axes; every sixth moves as well.
 AnimationClip& Clip(const char* name, float swing) {

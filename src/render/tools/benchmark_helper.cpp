@@ -25,7 +25,7 @@ void BenchmarkHelper::BenchmarkStart(int32_t numSampleFrames, int32_t deltaScale
     made.depth = -3;
     made.cullingMask = uint32_t(core::LayerType::GetLayerMask(core::LayerType::LAYER_UI));
   });
-  eye.AddComponent<MiniAdditionalCameraData>();
+  eye.AddComponent<MiniAdditionalCameraData>().renderShadows = false;
   sheet.AddComponent<Canvas>([&](Canvas& canvas) {
     canvas.renderMode = CanvasMode::Camera;
     canvas.worldCamera = &camera;

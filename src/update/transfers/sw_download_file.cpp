@@ -54,9 +54,11 @@ int64_t SWDownloadFile::Update() {
 
 int64_t SWDownloadFile::GetDownloadSize() const { return _swDownloader ? _swDownloader->Size() : _size; }
 
+bool SWDownloadFile::IsWaiting() const { return _swDownloader ? _swDownloader->IsWaiting() : _isRunning; }
+
 void SWDownloadFile::SetPauseState(int32_t res) {
   _wishes->state = res;
-  if (_swDownloader) _swDownloader->EndIfUnwanted();
+  if (_swDownloader) _swDownloader->Wake();
 }
 
 void SWDownloadFile::SetSpeedLimit(float speed) {

@@ -5,8 +5,10 @@
 //   player --package FOLDER ...      an application package that finds its site by itself
 //
 // With --frames the game's clock runs as fast as the machine can, and the game ends by itself; without, it runs in real time
-// until it is interrupted. A script error ends it with a message and exit code 1.
+// until it is interrupted. While an answer of the network is awaited, or a connection stands, a frame takes its time in both.
+// A script error ends it with a message and exit code 1, and so does a start that can't go on.
 #include <fcntl.h>
+#include <poll.h>
 #include <sys/file.h>
 #include <unistd.h>
 
@@ -29,8 +31,11 @@
 #include "engine/player.h"
 #include "net/apm_system.h"
 #include "net/crash_report_init.h"
+#include "net/socket_client.h"
 #include "player/arguments.h"
 #include "player/site_server.h"
+#include "ui/boot/uconfirm_view.h"
+#include "update/transfers/download_threads.h"
 
 namespace {
 
@@ -43,6 +48,9 @@ void Interrupt(int signal) {
   interrupted = 1;
   std::signal(signal, SIG_DFL);
 }
+
+// Of a start whose end somebody waits for.
+constexpr std::chrono::minutes LongestStandstill{2};
 
 std::optional<long> Frames(const Arguments& arguments) {
   const auto text = arguments.Get("frames");
@@ -111,6 +119,42 @@ class LoadingLine {
   std::string _shown;
 };
 
+// What the boot's dialog asks goes to the terminal, where Enter confirms it. With nobody to ask, each question is confirmed a
+// few times, as by a player who tries again, and then not any more.
+class Questions {
+ public:
+  Questions(LoadingLine& line, bool isAlone) : _line(line), _isAlone(isAlone) {}
+
+  // What nobody has an answer for; empty as long as it goes on.
+  std::string Answer() {
+    ui::UConfirmView* const view = ui::UConfirmView::Instance();
+    const auto question = view ? view->confirmData() : nullptr;
+    if (std::exchange(_last, question) != question && question) {
+      _line.Show("");
+      std::cerr << question->msg << (_isAlone ? "" : " [Enter: " + question->okLabel + "]") << std::endl;
+      ++_count;
+    }
+    if (!question) return {};
+    if (_isAlone && _count > MostAnswers) return question->msg;
+    pollfd input{STDIN_FILENO, POLLIN, 0};
+    if (std::string line; _isAlone || (::poll(&input, 1, 0) > 0 && std::getline(std::cin, line))) view->InvokeEvent();
+    return {};
+  }
+
+ private:
+  static constexpr int MostAnswers = 3;
+  LoadingLine& _line;
+  const bool _isAlone;
+  int _count = 0;
+  std::shared_ptr<const ui::UConfirmView::UConfirmData> _last;
+};
+
+// Servers live in real time: were frames to pass faster, their answers would seem to come too late.
+bool AwaitsTheNetwork() {
+  const auto* downloads = engine::CurrentParts().Find<update::DownloadThreads>();
+  return engine::HttpRequest::IsAnyOpen() || net::SocketClient::Instance().IsInUse() || (downloads && downloads->IsBusy());
+}
+
 // Two players in one folder would undo each other's work. Held until the process ends.
 void Reserve(const fs::path& data) {
   fs::create_directories(data);
@@ -125,6 +169,7 @@ int Play(const Arguments& arguments) {
   std::optional<std::string> package = arguments.Get("package");
   if (arguments.plain.size() != (package ? 0 : 1)) throw UsageError("which game?");
   if (package && !fs::is_directory(*package)) throw UsageError(*package + " is no folder");
+  if (!package && !fs::is_directory(arguments.plain[0])) throw UsageError(arguments.plain[0] + " is no folder");
   Reserve(data);
   engine::Console::SetOutput(&Tell);
   std::optional<Published> published;
@@ -144,14 +189,26 @@ int Play(const Arguments& arguments) {
   app::DefineBootScenes([=](app::Driver& driver) { driver.isLoadDll = bringsCode; });
   player.scenes.Load(app::Driver::SCENE_DRIVER_NAME);
 
-  const std::string& failure = engine::Part<core::RunFailure>().text;
+  core::RunFailure& run = engine::Part<core::RunFailure>();
+  const std::string& failure = run.text;
   LoadingLine line;
-  auto last = std::chrono::steady_clock::now();
+  std::optional<Questions> questions;  // of one start
+  auto last = std::chrono::steady_clock::now(), loadingSince = last;
+  std::string loading;
   for (long frame = 0; failure.empty() && !interrupted && !player.HasQuit() && (!frames || frame < *frames);) {
     const bool isPlaying = app::ToLuaModule::IsRunning();
-    line.Show(core::LuaScriptMgr::IsValue() ? "" : app::LoadingText());  // scripts may print from their first moment
+    const std::string text = core::LuaScriptMgr::IsValue() ? "" : app::LoadingText();  // scripts may print from their first moment
+    line.Show(text);
+    if (isPlaying || std::exchange(loading, text) != text) loadingSince = last;
+    else if (frames && last - loadingSince > LongestStandstill) run.Note("the start doesn't go on: " + text);
     player.clock.runsInsideFrames = !isPlaying || !frames;
+    if (isPlaying) questions.reset();
+    else if (!questions) questions.emplace(line, frames || !::isatty(STDIN_FILENO));
+    if (questions)
+      if (const std::string question = questions->Answer(); !question.empty()) run.Note("nobody answers \"" + question + "\"");
     if (isPlaying && frames) {
+      if (AwaitsTheNetwork()) std::this_thread::sleep_until(last + std::chrono::microseconds(16667));
+      last = std::chrono::steady_clock::now();
       player.Frame(1.0f / 60);
       ++frame;
       continue;
@@ -178,6 +235,9 @@ int main(int count, char** words) {
   } catch (const UsageError& error) {
     std::cerr << error.what() << "\nusage: player GAME [--frames N] [--data FOLDER] [--key FILE] [--reports ADDRESS] [--code-key FILE]\n"
               << "       player --package FOLDER ...\n";
+  } catch (const app::PackError& error) {
+    std::cerr << error.what() << "\n";
+    return 1;
   } catch (const std::exception& error) {
     std::cerr << error.what() << "\n";
   }

@@ -10,7 +10,9 @@
 #include <regex>
 
 #include "engine/file_io.h"
+#include "support/content_server.h"
 #include "support/game_fixture.h"
+#include "support/game_server.h"
 
 namespace {
 
@@ -61,7 +63,7 @@ TEST_F(PlayerProgram, PlaysTheSampleToItsEnd) {
 TEST_F(PlayerProgram, AScriptErrorEndsItWithAMessage) {
   const std::tuple<const char*, const char*> cases[] = {
       {"error('no luck')", "game/launcher:1: no luck"},
-      {"return {start = function( end}", "game/launcher:1: "},
+      {"return {start = function( end}", "game/launcher.lua:1: "},
       {"return {}", "\"start\""},
       {"", "game/launcher must return a table"},
       {"return {start = function() GameEngine.Utils.EventDispatcher.AddEventLuaListener('x', function()\n error('heard') end) "
@@ -76,6 +78,35 @@ TEST_F(PlayerProgram, AScriptErrorEndsItWithAMessage) {
     EXPECT_EQ(played.exitCode, 1) << script;
     EXPECT_NE(played.output.find(message), std::string::npos) << played.output;
   }
+}
+
+// Each has one try after another to offer, and nobody is there to say no.
+TEST_F(PlayerProgram, GivesUpAfterAFewTries) {
+  Launcher("return {start = function() print('hello') end}");
+  ASSERT_EQ(Play(game + " --frames 1").exitCode, 0);
+  const std::string package = " --frames 10 --package " + (folder.path / "data/package").string();  // its site is gone
+  const auto alone = Play(package);
+  EXPECT_EQ(alone.exitCode, 1) << alone.output;
+  EXPECT_NE(alone.output.find("nobody answers"), std::string::npos) << alone.output;
+}
+
+TEST_F(PlayerProgram, GivesServersTheirTimeInFastFrames) {
+  ContentServer web;
+  web.Put("news", "news");
+  web.Trickle("news", 1, 1, 100);
+  GameServer server([](GameServer::Client& client) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    client.Write(GameServer::Frame(GameServer::Message(1, 7, 0, "hi")));
+    client.Hold();
+  });
+  Launcher("return {start = function() local Base = Halvent.HalventEngine.Base\n"
+           "Halvent.HalventEngine.Utils.HttpRequest.Get('" + web.Url("news") + "', function(text) print('web ' .. tostring(text)) end)\n"
+           "local client = Base.SocketClient.Instance\n"
+           "client.netMsgCallFunc = function(id, payload) print('server ' .. payload) client:Close() end\n"
+           "client:Init() client:ConnectServer('" + server.Address() + "', 0) end}");
+  const auto played = Play(game + " --frames 60");
+  EXPECT_NE(played.output.find("web news"), std::string::npos) << played.output;
+  EXPECT_NE(played.output.find("server hi"), std::string::npos) << played.output;
 }
 
 TEST_F(PlayerProgram, ASecondInterruptEndsALoopWithoutEnd) {
@@ -160,6 +191,11 @@ TEST_F(PlayerProgram, WrongArgumentsAreExplained) {
     const auto played = Play(arguments);
     EXPECT_EQ(played.exitCode, 2) << arguments;
     EXPECT_FALSE(played.output.empty());
+  }
+  Launcher("");
+  for (const char* arguments : {" --archive maybe", " --backup b.com"}) {
+    const auto published = Execute(PUBLISH, game + " " + (folder.path / "site").string() + " --url http://a.com" + arguments);
+    EXPECT_EQ(published.exitCode, 2) << arguments;
   }
 }
 

@@ -12,6 +12,7 @@
 #include "app/script_hash.h"
 #include "engine/content/bundle_writer.h"
 #include "engine/file_io.h"
+#include "lua/state.h"
 
 namespace app {
 
@@ -81,6 +82,7 @@ void PackGame(const fs::path& game, const fs::path& package, const PackOptions& 
     std::string error;
     auto bytes = engine::ReadFile(game / script, &error);
     if (!bytes) throw PackError(script + ": " + error);
+    if (const std::string mistake = lua::State::Mistake(*bytes, "@" + script); !mistake.empty()) throw PackError(mistake);
     const std::string name = LuaAssetName(script);
     if (!names.insert(name).second) throw PackError(script + ": another script has the name " + name + " already");
     bundles[size_t(LuaBundleIndex(script))].Text(name, content(std::move(*bytes)));

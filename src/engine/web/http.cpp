@@ -380,7 +380,6 @@ class HttpRequest::Pump final : public AsyncOperation {
  public:
   // Only the player holds the pump, so none outlives its player.
   static Pump& Running() {
-    static std::weak_ptr<Pump> running;
     auto pump = running.lock();
     if (!pump || pump->IsDone()) {
       pump = std::make_shared<Pump>();
@@ -388,6 +387,11 @@ class HttpRequest::Pump final : public AsyncOperation {
       Player::Current().Run(pump);
     }
     return *pump;
+  }
+
+  static bool IsBusy() {
+    const auto pump = running.lock();
+    return pump && !pump->_requests.empty();
   }
 
   ~Pump() override {
@@ -419,6 +423,7 @@ class HttpRequest::Pump final : public AsyncOperation {
     return false;
   }
 
+  inline static std::weak_ptr<Pump> running;
   std::shared_ptr<Connections> _connections = std::make_shared<Connections>();
   std::vector<std::weak_ptr<HttpRequest>> _requests;
   SteadyClock::time_point _lastUse;
@@ -429,6 +434,8 @@ HttpRequest::HttpRequest(HttpOptions options, std::filesystem::path file)
       _transfer(std::make_unique<HttpTransfer>(std::move(options),
                                                [this](std::string_view bytes) { return Receive(bytes); })) {}
 HttpRequest::~HttpRequest() = default;
+
+bool HttpRequest::IsAnyOpen() { return Pump::IsBusy(); }
 
 void HttpRequest::Send() {
   if (std::exchange(_sent, true)) return;

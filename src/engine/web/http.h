@@ -78,6 +78,9 @@ class HttpRequest final : public Request {
   explicit HttpRequest(HttpOptions options, std::filesystem::path file = {});
   ~HttpRequest() override;
 
+  // Whether any is under way.
+  static bool IsAnyOpen();
+
   void Send() override;
   void Abort() override;
   void Dispose() override;

@@ -23,6 +23,8 @@ class DownloadThreads {
   ~DownloadThreads();
 
   void Begin(std::shared_ptr<SWDownloader> transfer);
+  // Whether any is under way: each holds the streams.
+  bool IsBusy() const { return streams.use_count() > 1; }
 
   const std::shared_ptr<engine::HttpStreams> streams = std::make_shared<engine::HttpStreams>();
   std::map<std::string, std::weak_ptr<SWDownloader>> byPath;  // main thread only

@@ -19,7 +19,7 @@ void SWDownloadFile::Start(FileSaved saved) {
   Join();
 }
 
-// Another version of the file may be under way to the same place: then this one begins after it.
+// Another transfer to the same place may have to end first: then `Update` asks again.
 void SWDownloadFile::Join() {
   _swDownloader = SWDownloader::Join(_order, _wishes);
   _nextRecord = 0;

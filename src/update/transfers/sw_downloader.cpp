@@ -77,6 +77,7 @@ std::shared_ptr<SWDownloader> SWDownloader::Join(const DownloadOrder& order, Wis
   if (const auto other = running.lock(); other && !other->IsEnded()) {
     if (other->_order.url != order.url || other->_order.md5 != order.md5) return nullptr;
     const std::lock_guard lock(other->_lock);
+    if (other->_wishes.empty()) return nullptr;  // it ends
     other->_wishes.push_back(std::move(wishes));
     return other;
   }

@@ -42,8 +42,8 @@ class SWDownloader {
 
   // ---- main thread
 
-  // Takes part in the transfer of this file, or begins one. Null while another version of the file is under way to the
-  // same place.
+  // Takes part in the transfer of this file, or begins one. Null while another one to the same place has to end: of another
+  // version, or left by all.
   static std::shared_ptr<SWDownloader> Join(const DownloadOrder& order, Wishes wishes);
   // The last who leaves ends the transfer.
   void Leave(const Wishes& wishes);

@@ -29,6 +29,7 @@
 #include "core/script/lua_script_mgr.h"
 #include "engine/host/phone.h"
 #include "engine/player.h"
+#include "lua/value.h"
 #include "net/apm_system.h"
 #include "net/crash_report_init.h"
 #include "net/socket_client.h"
@@ -87,6 +88,9 @@ class Published {
   std::optional<SiteServer> _server;
 };
 
+// Errors of this frame, as they were shown: the one that ends the game isn't told twice.
+std::string told;
+
 // What the system tells of its start is no news to whoever has started this, unless something is wrong. Of the stack, the
 // lines of scripts are shown; the log file has all.
 void Tell(engine::LogType type, std::string_view text) {
@@ -101,7 +105,9 @@ void Tell(engine::LogType type, std::string_view text) {
     const std::string_view line = text.substr(0, end);
     if (!line.starts_with("  at ") || line.find("+0x") == line.npos) shown += line;
   }
+  if (shown.find("\n  at ") == shown.npos && shown.find("\nstack traceback:") == shown.npos) shown += "\n" + lua::ScriptStack();
   while (shown.ends_with('\n')) shown.pop_back();
+  if (engine::Console::IsMainThread()) told += shown;
   std::cerr << shown << std::endl;
 }
 
@@ -119,8 +125,8 @@ class LoadingLine {
   std::string _shown;
 };
 
-// What the boot's dialog asks goes to the terminal, where Enter confirms it. With nobody to ask, each question is confirmed a
-// few times, as by a player who tries again, and then not any more.
+// What the boot's dialog asks goes to the terminal, where Enter confirms it. With nobody to ask, it is confirmed as by a player who
+// tries again a few times and then gives up.
 class Questions {
  public:
   Questions(LoadingLine& line, bool isAlone) : _line(line), _isAlone(isAlone) {}
@@ -132,20 +138,27 @@ class Questions {
     if (std::exchange(_last, question) != question && question) {
       _line.Show("");
       std::cerr << question->msg << (_isAlone ? "" : " [Enter: " + question->okLabel + "]") << std::endl;
-      ++_count;
+      _asked = std::chrono::steady_clock::now();
+      if (++_count == 1) _began = _asked;
     }
     if (!question) return {};
-    if (_isAlone && _count > MostAnswers) return question->msg;
+    if (_isAlone && _count > FewAnswers && _asked - _began > Patience) return question->msg;
     pollfd input{STDIN_FILENO, POLLIN, 0};
-    if (std::string line; _isAlone || (::poll(&input, 1, 0) > 0 && std::getline(std::cin, line))) view->InvokeEvent();
+    std::string line;
+    if (_isAlone ? std::chrono::steady_clock::now() - _asked > Pause : ::poll(&input, 1, 0) > 0 && std::getline(std::cin, line))
+      view->InvokeEvent();
     return {};
   }
 
  private:
-  static constexpr int MostAnswers = 3;
+  // Each of several damaged files has a question of its own, and they come at once.
+  static constexpr int FewAnswers = 3;
+  static constexpr std::chrono::seconds Patience{8};
+  static constexpr std::chrono::milliseconds Pause{300};
   LoadingLine& _line;
   const bool _isAlone;
   int _count = 0;
+  std::chrono::steady_clock::time_point _began, _asked;
   std::shared_ptr<const ui::UConfirmView::UConfirmData> _last;
 };
 
@@ -196,6 +209,7 @@ int Play(const Arguments& arguments) {
   auto last = std::chrono::steady_clock::now(), loadingSince = last;
   std::string loading;
   for (long frame = 0; failure.empty() && !interrupted && !player.HasQuit() && (!frames || frame < *frames);) {
+    told.clear();
     const bool isPlaying = app::ToLuaModule::IsRunning();
     const std::string text = core::LuaScriptMgr::IsValue() ? "" : app::LoadingText();  // scripts may print from their first moment
     line.Show(text);
@@ -220,8 +234,9 @@ int Play(const Arguments& arguments) {
     last = now;
   }
   line.Show("");
+  const bool isTold = told.find(failure) != told.npos;
   player.Quit();
-  if (!failure.empty()) std::cerr << "the game ended with an error: " << failure << "\n";
+  if (!failure.empty()) std::cerr << "the game ended with an error" << (isTold ? "" : ": " + failure) << "\n";
   return failure.empty() ? 0 : 1;
 }
 

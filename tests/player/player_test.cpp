@@ -67,9 +67,9 @@ TEST_F(PlayerProgram, AScriptErrorEndsItWithAMessage) {
       {"return {}", "\"start\""},
       {"", "game/launcher must return a table"},
       {"return {start = function() GameEngine.Utils.EventDispatcher.AddEventLuaListener('x', function()\n error('heard') end) "
-       "GameEngine.Utils.EventDispatcher.TriggerLuaEvent('x') end}", "ended with an error: game/launcher:2: heard"},
+       "GameEngine.Utils.EventDispatcher.TriggerLuaEvent('x') end}", "game/launcher:2: heard"},
       {"return {start = function() GameEngine.ResourcesNS.ResourcesManager.instance:Load('none', nil, function()\n error('none') "
-       "end) end}", "ended with an error: game/launcher:2: none"},
+       "end) end}", "game/launcher:2: none"},
       {"return {start = function() Frame.Update:Add(function()\n error('later') end) end}", "game/launcher:2: later"},
   };
   for (const auto& [script, message] : cases) {
@@ -77,7 +77,18 @@ TEST_F(PlayerProgram, AScriptErrorEndsItWithAMessage) {
     const auto played = Play(game);  // without an end of its own
     EXPECT_EQ(played.exitCode, 1) << script;
     EXPECT_NE(played.output.find(message), std::string::npos) << played.output;
+    EXPECT_EQ(played.output.find("ended with an error:"), std::string::npos) << "told twice: " << played.output;
   }
+}
+
+TEST_F(PlayerProgram, MistakesComeWithTheScriptsPlace) {
+  Launcher("return {start = function()\n"
+           "Halvent.HalventEngine.Utils.HttpRequest.Get('http://127.0.0.1:1/x', function() Plugins.Utils.BaseNativeProxy.Exit() end)\n"
+           "Engine.GameObject.New('a'):AddComponent('Box2DBody'):ReplaceFixtures(nil)\n"
+           "end}");
+  const std::string output = Play(game).output;
+  for (const char* mistake : {"ReplaceFixtures[^\n]*\n  at game/launcher:3: ", "download failed[^\n]*\n  at game/launcher:2: "})
+    EXPECT_TRUE(std::regex_search(output, std::regex(mistake))) << output;
 }
 
 // Each has one try after another to offer, and nobody is there to say no.

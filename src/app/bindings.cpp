@@ -4,6 +4,7 @@
 #include "app/boot/driver.h"
 #include "app/boot/umain.h"
 #include "core/script/bindings.h"
+#include "minigames/bindings.h"
 #include "physics_game/bindings.h"
 #include "platform_sdk/bindings.h"
 #include "render/bindings.h"
@@ -16,6 +17,7 @@ namespace app {
 void RegisterComponents() {
   animation_fx_sound::RegisterComponents();
   core::RegisterComponents();
+  minigames::RegisterComponents();
   physics_game::RegisterComponents();
   platform_sdk::RegisterComponents();
   resources::RegisterComponents();

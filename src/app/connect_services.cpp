@@ -6,6 +6,7 @@
 #include "core/files/path_utils.h"
 #include "core/script/lua_script_mgr.h"
 #include "engine/graphics/material.h"
+#include "minigames/bindings.h"
 #include "net/apm_system.h"
 #include "net/bindings.h"
 #include "net/http_request.h"
@@ -50,6 +51,7 @@ void ConnectServices() {
     ui::BindUi(registry);
     physics_game::BindPhysicsGame(registry);
     animation_fx_sound::BindAnimationFxSound(registry);
+    minigames::BindMinigames(registry);
     BindApp(registry);
   };
   core::LuaLoader::source() = [](const std::string& name) { return LuaFileManager::Instance().GetLuaBytes(name); };

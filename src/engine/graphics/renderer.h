@@ -42,6 +42,8 @@ class Renderer : public Drawable {
 
  protected:
   std::shared_ptr<const PropertyBlock> _properties;
+  // This renderer's values, and the texture unless they name one.
+  std::shared_ptr<const PropertyBlock> WithTexture(const Texture& texture) const;
 
  private:
   std::vector<Ref<Material>> _own;
@@ -74,11 +76,19 @@ class SpriteRenderer : public Renderer {
   Matrix4x4 Place() const;
 };
 
-// Holds the mesh that the mesh renderer on the same object draws.
-class MeshFilter : public Component {
+// What the mesh renderer on the same object draws.
+class MeshSource : public Component {
+ public:
+  virtual const Mesh* GetMesh() = 0;
+  // Stands before the material's; null = none of its own.
+  virtual const Texture* MainTexture() { return nullptr; }
+};
+
+class MeshFilter : public MeshSource {
  public:
   static void Fields(auto& f) { f("mesh", &MeshFilter::mesh); }
   Ref<Mesh> mesh;
+  const Mesh* GetMesh() override { return mesh.Get(); }
 };
 
 class MeshRenderer : public Renderer {

@@ -1,5 +1,6 @@
 #include "app/connect_services.h"
 
+#include "animation_fx_sound/bindings.h"
 #include "app/bindings.h"
 #include "app/lua_file_manager.h"
 #include "core/files/path_utils.h"
@@ -50,6 +51,7 @@ void ConnectServices() {
     ui::BindUi(registry);
     physics_game::BindPhysicsGame(registry);
     minigames::BindMinigames(registry);
+    animation_fx_sound::BindAnimationFxSound(registry);
     BindApp(registry);
   };
   core::LuaLoader::source() = [](const std::string& name) { return LuaFileManager::Instance().GetLuaBytes(name); };

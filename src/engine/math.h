@@ -33,6 +33,11 @@ struct Vector3 {
   friend Vector3 operator-(Vector3 a) { return {-a.x, -a.y, -a.z}; }
   friend Vector3 operator*(Vector3 a, float s) { return {a.x * s, a.y * s, a.z * s}; }
   float Length() const { return std::sqrt(x * x + y * y + z * z); }
+  // Of length 1; what has next to none has no direction: zero.
+  Vector3 Normalized() const {
+    const float length = Length();
+    return length > 1e-5f ? *this * (1 / length) : Vector3{};
+  }
 };
 
 inline Vector3 Scale(Vector3 a, Vector3 b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
@@ -99,6 +104,15 @@ struct Quaternion {
   // Each angle in [0, 360).
   Vector3 ToEuler() const;
   static Quaternion AngleAxis(float degrees, Vector3 axis);
+  // The shortest turn; none when one of the two has no direction.
+  static Quaternion FromTo(Vector3 from, Vector3 to);
 };
+
+// The shorter way round, evenly enough for small steps.
+inline Quaternion Lerp(const Quaternion& a, const Quaternion& b, float t) {
+  const float to = a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w < 0 ? -t : t, from = 1 - t;
+  const Quaternion mixed{a.x * from + b.x * to, a.y * from + b.y * to, a.z * from + b.z * to, a.w * from + b.w * to};
+  return mixed.Normalized();
+}
 
 }  // namespace engine

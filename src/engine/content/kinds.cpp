@@ -10,6 +10,7 @@
 #include "engine/graphics/camera.h"
 #include "engine/graphics/renderer.h"
 #include "engine/graphics/sorting_group.h"
+#include "engine/graphics/skinned_mesh_renderer.h"
 #include "engine/graphics/sprite.h"
 #include "engine/host/video_player.h"
 #include "engine/scene/asset.h"
@@ -37,6 +38,7 @@ void Assets::RegisterComponents() {
   ComponentType::Register<Rigidbody>("Rigidbody");
   ComponentType::Register<Rigidbody2D>("Rigidbody2D");
   ComponentType::Register<SortingGroup>("SortingGroup");
+  ComponentType::Register<SkinnedMeshRenderer>("SkinnedMeshRenderer");
   ComponentType::Register<SphereCollider>("SphereCollider");
   ComponentType::Register<SpriteRenderer>("SpriteRenderer");
   ComponentType::Register<TextMesh>("TextMesh");

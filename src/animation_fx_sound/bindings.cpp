@@ -21,6 +21,7 @@ void RegisterComponents() {
 void BindAnimationFxSound(lua::Registry& registry) {
   RegisterComponents();
   BindBones(registry);
+  BindSound(registry);
 }
 
 }  // namespace animation_fx_sound

@@ -11,5 +11,6 @@ void RegisterComponents();
 void BindAnimationFxSound(lua::Registry& registry);
 
 void BindBones(lua::Registry& registry);
+void BindSound(lua::Registry& registry);
 
 }  // namespace animation_fx_sound

@@ -168,6 +168,30 @@ TEST_F(PlayerProgram, AGameSharesADrawingBoard) {
   EXPECT_EQ(played.output, "1\t0.5\n");
 }
 
+// Likewise the smallest game with a sound.
+TEST_F(PlayerProgram, AGameHearsWhenItsSoundsEnd) {
+  std::filesystem::create_directories(game + "/assets/FMOD");
+  ASSERT_TRUE(engine::ReplaceFile(game + "/assets/FMOD/race.txt", "event:/race/horn 2.5\nevent:/race/music 60 loop\n"));
+  Launcher(R"(return {start = function()
+    local sounds = GameEngine.SoundNS.SoundManager.instance
+    sounds:Init()
+    Frame.Update:Add(function(delta, unscaled) sounds:Update(unscaled) end)
+
+    local horn = {}
+    sounds:PlayEffect("event:/race/horn", 1, true, nil, false, horn)
+    local seconds = 0
+    Frame.Update:Add(function(delta)
+      seconds = seconds + delta
+      if not horn.is_finished then return end
+      print(string.format("%d %.1f", horn.uid, seconds))
+      Plugins.Utils.BaseNativeProxy.Exit()
+    end)
+  end})");
+  const auto played = Play(game + " --frames 300");
+  EXPECT_EQ(played.exitCode, 0);
+  EXPECT_EQ(played.output, "1 2.5\n");
+}
+
 TEST_F(PlayerProgram, GoesOnWhenAScriptClosesTheScripts) {
   Launcher("return {start = function() Frame.Update:Add(function() LuaScriptMgr.Instance:Close() print('closed') end) end}");
   const auto played = Play(game + " --frames 300");

@@ -2,6 +2,7 @@
 #include "engine/animation/animator.h"
 #include "engine/animation/clip.h"
 #include "engine/animation/particle_system.h"
+#include "engine/animation/skeleton_animation.h"
 #include "engine/animation/trail_renderer.h"
 #include "engine/colliders/collider.h"
 #include "engine/colliders/physics_2d.h"
@@ -9,8 +10,8 @@
 #include "engine/content/prefab.h"
 #include "engine/graphics/camera.h"
 #include "engine/graphics/renderer.h"
-#include "engine/graphics/sorting_group.h"
 #include "engine/graphics/skinned_mesh_renderer.h"
+#include "engine/graphics/sorting_group.h"
 #include "engine/graphics/sprite.h"
 #include "engine/host/video_player.h"
 #include "engine/scene/asset.h"
@@ -37,8 +38,9 @@ void Assets::RegisterComponents() {
   ComponentType::Register<PolygonCollider2D>("PolygonCollider2D");
   ComponentType::Register<Rigidbody>("Rigidbody");
   ComponentType::Register<Rigidbody2D>("Rigidbody2D");
-  ComponentType::Register<SortingGroup>("SortingGroup");
+  ComponentType::Register<SkeletonAnimation>("SkeletonAnimation");
   ComponentType::Register<SkinnedMeshRenderer>("SkinnedMeshRenderer");
+  ComponentType::Register<SortingGroup>("SortingGroup");
   ComponentType::Register<SphereCollider>("SphereCollider");
   ComponentType::Register<SpriteRenderer>("SpriteRenderer");
   ComponentType::Register<TextMesh>("TextMesh");

@@ -50,8 +50,8 @@ void ConnectServices() {
     terrain::BindTerrain(registry);
     ui::BindUi(registry);
     physics_game::BindPhysicsGame(registry);
-    minigames::BindMinigames(registry);
     animation_fx_sound::BindAnimationFxSound(registry);
+    minigames::BindMinigames(registry);
     BindApp(registry);
   };
   core::LuaLoader::source() = [](const std::string& name) { return LuaFileManager::Instance().GetLuaBytes(name); };

@@ -16,10 +16,10 @@ void BindBones(lua::Registry& r) {
                &Chain::m_BlendWeight, &Chain::m_Colliders, &Chain::m_Damping, &Chain::m_DampingDistrib,
                &Chain::m_Elasticity, &Chain::m_ElasticityDistrib, &Chain::m_EndLength, &Chain::m_EndOffset,
                &Chain::m_Exclusions, &Chain::m_Force, &Chain::m_Friction, &Chain::m_FrictionDistrib, &Chain::m_Gravity,
-               &Chain::m_Inert, &Chain::m_InertDistrib, &Chain::m_Multithread, &Chain::m_Radius, &Chain::m_RadiusDistrib,
-               &Chain::m_Root, &Chain::m_Roots, &Chain::m_Stiffness, &Chain::m_StiffnessDistrib, &Chain::m_UpdateMode,
-               &Chain::m_UpdateRate, &Chain::maxRotateSpeedLimit, &Chain::rotateLimitCheckTrans,
-               &Chain::rotateModelVectorFilter>();
+               &Chain::m_Inert, &Chain::m_InertDistrib, &Chain::m_Multithread, &Chain::m_Radius,
+               &Chain::m_RadiusDistrib, &Chain::m_Root, &Chain::m_Roots, &Chain::m_Stiffness,
+               &Chain::m_StiffnessDistrib, &Chain::m_UpdateMode, &Chain::m_UpdateRate, &Chain::maxRotateSpeedLimit,
+               &Chain::rotateLimitCheckTrans, &Chain::rotateModelVectorFilter>();
 
   using Avatar = CustomAvatarUtility;
   r.cls<Avatar>("Plugins.Extend.CustomAvatar.CustomAvatarUtility")

@@ -26,7 +26,8 @@ void CustomAvatarUtility::DFSGetChildren(Transform* transform, const TransformAc
   for (const auto& child : children) DFSGetChildren(child.Get(), action);
 }
 
-BoneDict CustomAvatarUtility::CreateBoneDict(const std::vector<std::string>& keys, const std::vector<Ref<Transform>>& values) {
+BoneDict CustomAvatarUtility::CreateBoneDict(const std::vector<std::string>& keys,
+                                             const std::vector<Ref<Transform>>& values) {
   BoneDict bones;
   for (size_t i = 0; i < std::min(keys.size(), values.size()); ++i) bones.emplace(keys[i], values[i]);
   return bones;

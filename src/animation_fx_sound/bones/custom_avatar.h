@@ -1,5 +1,5 @@
-// Avatars are put together from parts (bodies, clothes, hair), each with bones of its own. These tie the parts' meshes to the
-// bones of one animated skeleton, by name.
+// Avatars are put together from parts (bodies, clothes, hair), each with bones of its own. These tie the parts' meshes
+// to the bones of one animated skeleton, by name.
 #pragma once
 
 #include "animation_fx_sound/bones/main_skeleton.h"
@@ -16,9 +16,11 @@ struct CustomAvatarUtility {
   // Children as they were before the call for their parent.
   static void DFSGetChildren(engine::Transform* transform, const TransformAction& action);
   // Pairs, as many as there are of both.
-  static BoneDict CreateBoneDict(const std::vector<std::string>& keys, const std::vector<engine::Ref<engine::Transform>>& values);
+  static BoneDict CreateBoneDict(const std::vector<std::string>& keys,
+                                 const std::vector<engine::Ref<engine::Transform>>& values);
   // Bones without a namesake stay.
-  static void TransferSkinnedBone(engine::Transform* rootTrans, engine::SkinnedMeshRenderer* renderer, const BoneDict& boneDict);
+  static void TransferSkinnedBone(engine::Transform* rootTrans, engine::SkinnedMeshRenderer* renderer,
+                                  const BoneDict& boneDict);
 };
 
 // Sits beside a part's mesh.

@@ -13,14 +13,15 @@ using engine::Vector3;
 
 namespace {
 float Share(float value) { return std::clamp(value, 0.0f, 1.0f); }
-Vector3 PlaceOf(const Matrix4x4& matrix) { return {matrix[0][3], matrix[1][3], matrix[2][3]}; }
 }  // namespace
 
 void FlexchainV2::SetupParticles() {
   m_ParticleTrees.clear();
   AppendParticleTree(m_Root.Get());
-  for (const auto& root : m_Roots)
-    if (std::ranges::find(m_ParticleTrees, root, &ParticleTree::m_Root) == m_ParticleTrees.end()) AppendParticleTree(root.Get());
+  for (const auto& root : m_Roots) {
+    const bool isKnown = std::ranges::find(m_ParticleTrees, root, &ParticleTree::m_Root) != m_ParticleTrees.end();
+    if (!isKnown) AppendParticleTree(root.Get());
+  }
   m_ObjectScale = std::abs(GetTransform().LossyScale().x);
   m_ObjectPrevPosition = GetTransform().Position();
   m_ObjectMove = {};
@@ -47,9 +48,11 @@ void FlexchainV2::AppendParticles(ParticleTree& tree, Transform* bone, int paren
     particle.m_InitLocalRotation = bone->localRotation;
   } else {
     const Vector3 from = parent->Position();
-    if (m_EndLength <= 0) particle.m_EndOffset = parent->InverseTransformPoint(GetTransform().Rotation() * m_EndOffset + from);
-    else if (!parent->Parent()) particle.m_EndOffset = {m_EndLength, 0, 0};
-    else particle.m_EndOffset = parent->InverseTransformPoint(from * 2 - parent->Parent()->Position()) * m_EndLength;
+    const Transform* before = parent->Parent();
+    if (m_EndLength <= 0)
+      particle.m_EndOffset = parent->InverseTransformPoint(GetTransform().Rotation() * m_EndOffset + from);
+    else if (!before) particle.m_EndOffset = {m_EndLength, 0, 0};
+    else particle.m_EndOffset = parent->InverseTransformPoint(from * 2 - before->Position()) * m_EndLength;
     particle.m_Position = parent->TransformPoint(particle.m_EndOffset);
   }
   particle.m_PrevPosition = particle.m_Position;
@@ -189,12 +192,14 @@ void FlexchainV2::Prepare() {
       const Transform* bone = particle.m_Transform.Get();
       if (!bone) continue;
       const Particle* parent = particle.m_ParentIndex < 0 ? nullptr : &tree.m_Particles[size_t(particle.m_ParentIndex)];
+      Matrix4x4& matrix = particle.m_TransformLocalToWorldMatrix;
+      if (parent && parent->m_Transform == bone->Parent())  // as nearly always: cheaper than the whole way up
+        matrix = parent->m_TransformLocalToWorldMatrix *
+                 Matrix4x4::Place(bone->localPosition, bone->localRotation, bone->localScale);
+      else
+        matrix = Matrix4x4::LocalToWorld(*bone);
       particle.m_TransformLocalPosition = bone->localPosition;
-      particle.m_TransformLocalToWorldMatrix =
-          parent && parent->m_Transform == bone->Parent()
-              ? parent->m_TransformLocalToWorldMatrix * Matrix4x4::Place(bone->localPosition, bone->localRotation, bone->localScale)
-              : Matrix4x4::LocalToWorld(*bone);
-      particle.m_TransformPosition = PlaceOf(particle.m_TransformLocalToWorldMatrix);
+      particle.m_TransformPosition = {matrix[0][3], matrix[1][3], matrix[2][3]};
     }
   }
   m_EffectiveColliders.clear();

@@ -1,5 +1,5 @@
-// Gives chains of bones (hair, tails, ribbons) a swing of their own. Each frame the animation poses the skeleton, then the
-// points of the chains follow it with inertia, and the bones are turned towards them. Scripts that have changed
+// Gives chains of bones (hair, tails, ribbons) a swing of their own. Each frame the animation poses the skeleton, then
+// the points of the chains follow it with inertia, and the bones are turned towards them. Scripts that have changed
 // settings call `UpdateParameters`, or `SetupParticles` when roots, exclusions or tips are others.
 #pragma once
 
@@ -56,7 +56,8 @@ class FlexchainV2 : public engine::Component {
   float m_UpdateRate = 60;                              // steps a second; 0 = one for each frame
   UpdateMode m_UpdateMode = UpdateMode::Normal;
 
-  // Shares from 0 to 1, and a radius. A curve with keys multiplies its value along the way from root (0) to farthest tip (1).
+  // Shares from 0 to 1, and a radius. A curve with keys multiplies its value on the way from the root (0) to the
+  // farthest tip (1).
   float m_Damping = 0.1f;  // of the speed that is lost in a step
   engine::AnimationCurve m_DampingDistrib;
   float m_Elasticity = 0.1f;  // of the way back to the animated pose

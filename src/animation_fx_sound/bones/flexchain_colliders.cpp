@@ -12,7 +12,8 @@ namespace {
 // Zero for a direction that content made up.
 Vector3 Axis(FlexchainColliderBaseV2::Direction direction) {
   using Direction = FlexchainColliderBaseV2::Direction;
-  return {direction == Direction::X ? 1.0f : 0, direction == Direction::Y ? 1.0f : 0, direction == Direction::Z ? 1.0f : 0};
+  const auto along = [&](Direction axis) { return direction == axis ? 1.0f : 0.0f; };
+  return {along(Direction::X), along(Direction::Y), along(Direction::Z)};
 }
 }  // namespace
 

@@ -1,5 +1,5 @@
-// What spring chains stay out of, or inside: a head, a body, limbs, the floor. They sit on the model's bones; chains that
-// list them prepare each once a frame, then ask it point by point.
+// What spring chains stay out of, or inside: a head, a body, limbs, the floor. They sit on the model's bones; chains
+// that list them prepare each once a frame, then ask it point by point.
 #pragma once
 
 #include "engine/math.h"

@@ -1,6 +1,6 @@
-// Fur, grass and the like: one mesh drawn several times, each time with a material of its own that knows how far out its
-// layer lies ("_LayerOffset", from 0 to below 1). The shader pushes the layer out by it and cuts the hairs. The layers may
-// lag behind the model's movement, the outer ones most.
+// Fur, grass and the like: one mesh drawn several times, each time with a material of its own that knows how far out
+// its layer lies ("_LayerOffset", from 0 to below 1). The shader pushes the layer out by it and cuts the hairs. The
+// layers may lag behind the model's movement, the outer ones most.
 #pragma once
 
 #include <vector>

@@ -13,8 +13,6 @@ namespace engine {
 struct Matrix4x4 {
   std::array<std::array<float, 4>, 4> m{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
 
-  static void Fields(auto& f) { f("m", &Matrix4x4::m); }
-
   std::array<float, 4>& operator[](size_t row) { return m[row]; }
   const std::array<float, 4>& operator[](size_t row) const { return m[row]; }
   friend bool operator==(const Matrix4x4&, const Matrix4x4&) = default;

@@ -29,6 +29,12 @@ struct BoneWeight {
   static void Fields(auto& f) { f("bones", &BoneWeight::bones); f("weights", &BoneWeight::weights); }
 };
 
+// Takes a point of the mesh into the space that its bone had when they were tied.
+struct BindPose : Matrix4x4 {
+  BindPose(const Matrix4x4& matrix = {}) : Matrix4x4(matrix) {}
+  static void Fields(auto& f) { f("m", &BindPose::m); }
+};
+
 // Another form that a skinned mesh can be drawn towards: what each point and normal moves by.
 struct BlendShape {
   std::string name;
@@ -49,9 +55,9 @@ struct Geometry {
   std::vector<Color> colors;
   std::vector<std::vector<Vector2>> uvs;  // several sets; the first one places the main texture
   std::vector<SubMesh> parts;
-  // For skinned meshes. A bind pose takes a point of the mesh into the space that its bone had when they were tied.
+  // For skinned meshes.
   std::vector<BoneWeight> boneWeights;
-  std::vector<Matrix4x4> bindPoses;
+  std::vector<BindPose> bindPoses;
   std::vector<BlendShape> blendShapes;
   static void Fields(auto& f) {
     f("positions", &Geometry::positions);

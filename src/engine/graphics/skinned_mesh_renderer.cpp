@@ -9,7 +9,7 @@
 namespace engine {
 
 std::vector<Matrix4x4> SkinnedMeshRenderer::BoneMatrices() const {
-  const std::vector<Matrix4x4>& bindPoses = mesh->Shape().bindPoses;
+  const std::vector<BindPose>& bindPoses = mesh->Shape().bindPoses;
   const Matrix4x4 own = Matrix4x4::LocalToWorld(GetTransform());
   std::vector<Matrix4x4> matrices(bindPoses.size() + 1, own);
   for (size_t i = 0; i < std::min(bones.size(), bindPoses.size()); ++i)

@@ -24,11 +24,13 @@ struct Avatar : testing::Test {
     skin.bones = own;
     skin.rootBone = own[0];
   }
-  static Transform& Child(const char* name, Transform& parent) { return GameObject::Create(name, &parent).GetTransform(); }
+  static Transform& Child(const char* name, Transform& parent) {
+    return GameObject::Create(name, &parent).GetTransform();
+  }
 
   ScriptedGame game{&BindAll};
-  Transform &avatar = GameObject::Create("avatar").GetTransform(), &body = Child("body", avatar), &hip = Child("hip", body),
-            &hand = Child("hand", hip), &coat = Child("coat", avatar);
+  Transform &avatar = GameObject::Create("avatar").GetTransform(), &body = Child("body", avatar),
+            &hip = Child("hip", body), &hand = Child("hand", hip), &coat = Child("coat", avatar);
   MainSkeleton& skeleton = body.Owner().AddComponent<MainSkeleton>();
   SkinnedMeshRenderer& skin = coat.Owner().AddComponent<SkinnedMeshRenderer>();
   SMRBindBone& binder = coat.Owner().AddComponent<SMRBindBone>();
@@ -76,7 +78,6 @@ TEST_F(Avatar, TheSkeletonKnowsItsBonesByName) {
 }
 
 TEST_F(Avatar, ScriptsTieAndWalk) {
-  avatar.Owner().SetName("avatar");
   lua::Table globals = ScriptedGame::Scripts().DoString<lua::Table>("it = {} return it");
   globals.Set("avatar", &avatar);
   globals.Set("skin", &skin);

@@ -1,4 +1,5 @@
-// What a frame costs while 1,000 effects are there and nothing happens to them, and what one costs from beginning to end.
+// What a frame costs while 1,000 effects are there and nothing happens to them, and what one costs from beginning to
+// end.
 #include <benchmark/benchmark.h>
 
 #include "animation_fx_sound/effects/effect_manager.h"
@@ -28,7 +29,9 @@ struct Game {
     for (int i = 0; i < 1000; ++i)
       if (!Create()->gameObject) throw std::runtime_error("no effects");
   }
-  EffectManager::EffectPtr Create() { return effects.CreateEffect(EffectType::Scene, "spark", false, false, {1, 2, 3}); }
+  EffectManager::EffectPtr Create() {
+    return effects.CreateEffect(EffectType::Scene, "spark", false, false, {1, 2, 3});
+  }
 };
 
 void FrameWith1000IdleEffects(benchmark::State& run) {

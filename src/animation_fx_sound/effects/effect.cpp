@@ -52,9 +52,12 @@ void Effect::SetSpeed(float speed, bool force_update) {
   if (speed == _speed && !force_update) return;
   _speed = speed;
   if (!gameObject) return;
-  for (auto* animator : gameObject->GetComponentsInChildren<engine::Animator>()) animator->speed = speed;
-  for (auto* particles : gameObject->GetComponentsInChildren<engine::ParticleSystem>()) particles->simulationSpeed = speed;
-  for (auto* skeleton : gameObject->GetComponentsInChildren<engine::SkeletonAnimation>()) skeleton->timeScale = speed;
+  const auto set = [&]<class T>(float T::*field) {
+    for (T* player : gameObject->GetComponentsInChildren<T>()) player->*field = speed;
+  };
+  set(&engine::Animator::speed);
+  set(&engine::ParticleSystem::simulationSpeed);
+  set(&engine::SkeletonAnimation::timeScale);
 }
 
 void Effect::OnLoadFinish() {

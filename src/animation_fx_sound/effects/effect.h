@@ -1,6 +1,6 @@
-// What scripts hold of a visual effect: it is there at once, while its object comes later. Until then it remembers what is
-// set, and applies it on arrival; afterwards all acts on the object. Records are recycled: who has cleared an effect lets go
-// of it. Made by `EffectManager`.
+// What scripts hold of a visual effect: it is there at once, while its object comes later. Until then it remembers
+// what is set, and applies it on arrival; afterwards all acts on the object. Records are recycled: who has cleared an
+// effect lets go of it. Made by `EffectManager`.
 #pragma once
 
 #include <memory>

@@ -48,9 +48,9 @@ bool EffectManager::IsLive(int32_t id, const Effect* effect) const {
   return found != _dicIdToEffect.end() && found->second.get() == effect && effect->id == id;
 }
 
-EffectManager::EffectPtr EffectManager::CreateEffect(EffectType effect_tp, const std::string& res_path, bool is_main_role_use,
-                                                     bool need_pos_check, Vector3 world_pos, Vector3 local_pos,
-                                                     Transform* t_parent, Effect::LoadEffectFinished on_loaded) {
+auto EffectManager::CreateEffect(EffectType effect_tp, const std::string& res_path, bool is_main_role_use,
+                                 bool need_pos_check, Vector3 world_pos, Vector3 local_pos, Transform* t_parent,
+                                 Effect::LoadEffectFinished on_loaded) -> EffectPtr {
   if (need_pos_check && CheckPositionIsOutOfView(world_pos, local_pos, t_parent)) return nullptr;
   Category* category = Find(effect_tp);
   if (!category) {

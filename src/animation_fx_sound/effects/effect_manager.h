@@ -1,5 +1,6 @@
-// The one door through which scripts make visual effects: objects out of bundles, with animators, particles and skeletons.
-// Each belongs to a category, which has room for so many at a time; those of the player's own role always find some.
+// The one door through which scripts make visual effects: objects out of bundles, with animators, particles and
+// skeletons. Each belongs to a category, which has room for so many at a time; those of the player's own role always
+// find some.
 #pragma once
 
 #include <array>
@@ -23,8 +24,8 @@ class EffectManager : public std::enable_shared_from_this<EffectManager> {
   EffectManager();
   void Destroy();
 
-  // Null when it would be out of view, if that is to be checked, or when there is no room. When an instance waits in the
-  // pool, the callback comes inside the call; null, too, when it clears the effect.
+  // Null when it would be out of view, if that is to be checked, or when there is no room. When an instance waits in
+  // the pool, the callback comes inside the call; null, too, when it clears the effect.
   EffectPtr CreateEffect(EffectType effect_tp, const std::string& res_path, bool is_main_role_use, bool need_pos_check,
                          Vector3 world_pos, Vector3 local_pos = UN_INIT_POS, engine::Transform* t_parent = nullptr,
                          Effect::LoadEffectFinished on_loaded = {});

@@ -1,6 +1,6 @@
-// Frame-by-frame animation of the user interface. A `FrameDriver` steps the players on its object and below it, hidden ones
-// included: `FramePlayer_SequenceTex` tells a material's shader which cell of a sheet to show, `FramePlayer_Sprite` swaps the
-// sprites of an image. Configured by content; scripts don't see them.
+// Frame-by-frame animation of the user interface. A `FrameDriver` steps the players on its object and below it,
+// hidden ones included: `FramePlayer_SequenceTex` tells a material's shader which cell of a sheet to show,
+// `FramePlayer_Sprite` swaps the sprites of an image. Configured by content; scripts don't see them.
 #pragma once
 
 #include <limits>

@@ -56,7 +56,8 @@ void LineLaser::OnFrame() {
 void LineLaser::UpdateStraight(Vector3 start, Vector3 target) {
   static const engine::PropertyId Noise = "_Noise", NoiseST = "_Noise_ST", Mask = "_Mask", MaskST = "_Mask_ST";
   const engine::Vector4 noise{_noiseTiles, 1, noiseTextureOffset.x, noiseTextureOffset.y};
-  _laserMaterial->SetVector(engine::shader_names::MainTextureST, {_mainTiles, 1, mainTextureOffset.x, mainTextureOffset.y});
+  const engine::Vector4 main{_mainTiles, 1, mainTextureOffset.x, mainTextureOffset.y};
+  _laserMaterial->SetVector(engine::shader_names::MainTextureST, main);
   if (_laserMaterial->properties.Has(Noise)) _laserMaterial->SetVector(NoiseST, noise);
   if (_laserMaterial->properties.Has(Mask)) _laserMaterial->SetVector(MaskST, noise);
 
@@ -87,7 +88,8 @@ void LineLaser::Split(Vector3 from, Vector3 to, float displaced, int depth) {
 void LineLaser::UpdateBezier(Vector3 start, Vector3 target) {
   const Vector3 way = target - start;
   // Level, and at right angles to the way.
-  const Vector3 side = way.z == 0 ? Vector3{0, 0, -1} : Vector3{way.x < 0 ? way.z : -way.z, 0, std::abs(way.x)}.Normalized();
+  const Vector3 across{way.x < 0 ? way.z : -way.z, 0, std::abs(way.x)};
+  const Vector3 side = way.z == 0 ? Vector3{0, 0, -1} : across.Normalized();
   const Vector3 bow = start + way * dirOffset + side * veticalOffset;
   const float step = 1 / float(std::clamp(vertexCount, 0, MaxSteps));
   for (float t = 0; t <= 1; t += step) _laser->points.push_back(Lerp(Lerp(start, bow, t), Lerp(bow, target, t), t));

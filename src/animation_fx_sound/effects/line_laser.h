@@ -1,5 +1,5 @@
-// A beam between two objects, drawn by the line renderer beside it: a straight one that grows towards its target, a bolt of
-// lightning, or a curve that bows sideways. Configured by content, or by `SetStartAndTarget`.
+// A beam between two objects, drawn by the line renderer beside it: a straight one that grows towards its target, a
+// bolt of lightning, or a curve that bows sideways. Configured by content, or by `SetStartAndTarget`.
 #pragma once
 
 #include <random>

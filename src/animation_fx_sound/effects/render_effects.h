@@ -1,5 +1,5 @@
-// Small components that content carries, each by itself: they feed a shader, or the scene's light, from the objects near
-// them. Scripts don't see them.
+// Small components that content carries, each by itself: they feed a shader, or the scene's light, from the objects
+// near them. Scripts don't see them.
 #pragma once
 
 #include <optional>
@@ -11,7 +11,8 @@
 
 namespace animation_fx_sound {
 
-// A mask that clips particles and meshes below it too: their materials, a copy for each, get its rectangle in the world.
+// A mask that clips particles and meshes below it too: their materials, a copy for each, get its rectangle in the
+// world.
 class RectMaskEx : public engine::Mask {
  public:
   static void Fields(auto& f) { Mask::Fields(f); }

@@ -64,7 +64,8 @@ TEST_F(LineLaserTest, LightningSplitsAsOftenAsItsDetailAsks) {
   laser.yOffset = 1;
   target.localPosition = {8, 0, 0};
   const struct { float displacement, detail; size_t points; } cases[] = {
-      {3.5f, 1, 5}, {0.5f, 1, 2}, {3.5f, 0, 1025}, {3.5f, -1, 1025}, {std::numeric_limits<float>::quiet_NaN(), 1, 1025}};
+      {3.5f, 1, 5}, {0.5f, 1, 2}, {3.5f, 0, 1025}, {3.5f, -1, 1025},
+      {std::numeric_limits<float>::quiet_NaN(), 1, 1025}};
   for (const auto& [displacement, detail, points] : cases) {
     laser.displacement = displacement;
     laser.detail = detail;

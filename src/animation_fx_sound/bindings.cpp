@@ -1,5 +1,7 @@
 #include "animation_fx_sound/bindings.h"
 
+#include "animation_fx_sound/animator/playable_animation.h"
+#include "animation_fx_sound/animator/playable_animator.h"
 #include "animation_fx_sound/bones/custom_avatar.h"
 #include "animation_fx_sound/bones/flexchain.h"
 #include "animation_fx_sound/bones/shell_instance_controller.h"
@@ -24,6 +26,8 @@ void RegisterComponents() {
   ComponentType::Register<LiquidVolumeBox>("LiquidVolumeBox");
   ComponentType::Register<MainSkeleton>("Plugins.Extend.CustomAvatar.MainSkeleton");
   ComponentType::Register<RectMaskEx>("RectMaskEx");
+  ComponentType::Register<PlayableAnimation>("PlayableAnimatorNS.PlayableAnimation");
+  ComponentType::Register<PlayableAnimator>("PlayableAnimatorNS.PlayableAnimator");
   ComponentType::Register<ShellInstanceController>("ShellInstanceController");
   ComponentType::Register<SimpleAnimate>("Game.Extend.Effect.SimpleAnimate");
   ComponentType::Register<SMRBindBone>("SMRBindBone");
@@ -32,6 +36,7 @@ void RegisterComponents() {
 
 void BindAnimationFxSound(lua::Registry& registry) {
   RegisterComponents();
+  BindAnimator(registry);
   BindBones(registry);
   BindEffects(registry);
   BindSound(registry);

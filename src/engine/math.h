@@ -67,6 +67,9 @@ inline Vector2 Lerp(Vector2 a, Vector2 b, float t) { return {std::lerp(a.x, b.x,
 inline Vector3 Lerp(Vector3 a, Vector3 b, float t) {
   return {std::lerp(a.x, b.x, t), std::lerp(a.y, b.y, t), std::lerp(a.z, b.z, t)};
 }
+inline Vector4 Lerp(const Vector4& a, const Vector4& b, float t) {
+  return {std::lerp(a.x, b.x, t), std::lerp(a.y, b.y, t), std::lerp(a.z, b.z, t), std::lerp(a.w, b.w, t)};
+}
 inline Color Lerp(const Color& a, const Color& b, float t) {
   return {std::lerp(a.r, b.r, t), std::lerp(a.g, b.g, t), std::lerp(a.b, b.b, t), std::lerp(a.a, b.a, t)};
 }

@@ -10,7 +10,9 @@
 #include <regex>
 
 #include "engine/file_io.h"
+#include "support/content_server.h"
 #include "support/game_fixture.h"
+#include "support/game_server.h"
 
 namespace {
 
@@ -61,13 +63,13 @@ TEST_F(PlayerProgram, PlaysTheSampleToItsEnd) {
 TEST_F(PlayerProgram, AScriptErrorEndsItWithAMessage) {
   const std::tuple<const char*, const char*> cases[] = {
       {"error('no luck')", "game/launcher:1: no luck"},
-      {"return {start = function( end}", "game/launcher:1: "},
+      {"return {start = function( end}", "game/launcher.lua:1: "},
       {"return {}", "\"start\""},
       {"", "game/launcher must return a table"},
       {"return {start = function() GameEngine.Utils.EventDispatcher.AddEventLuaListener('x', function()\n error('heard') end) "
-       "GameEngine.Utils.EventDispatcher.TriggerLuaEvent('x') end}", "ended with an error: game/launcher:2: heard"},
+       "GameEngine.Utils.EventDispatcher.TriggerLuaEvent('x') end}", "game/launcher:2: heard"},
       {"return {start = function() GameEngine.ResourcesNS.ResourcesManager.instance:Load('none', nil, function()\n error('none') "
-       "end) end}", "ended with an error: game/launcher:2: none"},
+       "end) end}", "game/launcher:2: none"},
       {"return {start = function() Frame.Update:Add(function()\n error('later') end) end}", "game/launcher:2: later"},
   };
   for (const auto& [script, message] : cases) {
@@ -75,7 +77,47 @@ TEST_F(PlayerProgram, AScriptErrorEndsItWithAMessage) {
     const auto played = Play(game);  // without an end of its own
     EXPECT_EQ(played.exitCode, 1) << script;
     EXPECT_NE(played.output.find(message), std::string::npos) << played.output;
+    EXPECT_EQ(played.output.find("ended with an error:"), std::string::npos) << "told twice: " << played.output;
   }
+}
+
+TEST_F(PlayerProgram, MistakesComeWithTheScriptsPlace) {
+  Launcher("return {start = function()\n"
+           "Halvent.HalventEngine.Utils.HttpRequest.Get('http://127.0.0.1:1/x', function() Plugins.Utils.BaseNativeProxy.Exit() end)\n"
+           "Engine.GameObject.New('a'):AddComponent('Box2DBody'):ReplaceFixtures(nil)\n"
+           "end}");
+  const std::string output = Play(game).output;
+  for (const char* mistake : {"ReplaceFixtures[^\n]*\n  at game/launcher:3: ", "download failed[^\n]*\n  at game/launcher:2: "})
+    EXPECT_TRUE(std::regex_search(output, std::regex(mistake))) << output;
+}
+
+// Each has one try after another to offer, and nobody is there to say no.
+TEST_F(PlayerProgram, GivesUpAfterAFewTries) {
+  Launcher("return {start = function() print('hello') end}");
+  ASSERT_EQ(Play(game + " --frames 1").exitCode, 0);
+  const std::string package = " --frames 10 --package " + (folder.path / "data/package").string();  // its site is gone
+  const auto alone = Play(package);
+  EXPECT_EQ(alone.exitCode, 1) << alone.output;
+  EXPECT_NE(alone.output.find("nobody answers"), std::string::npos) << alone.output;
+}
+
+TEST_F(PlayerProgram, GivesServersTheirTimeInFastFrames) {
+  ContentServer web;
+  web.Put("news", "news");
+  web.Trickle("news", 1, 1, 100);
+  GameServer server([](GameServer::Client& client) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    client.Write(GameServer::Frame(GameServer::Message(1, 7, 0, "hi")));
+    client.Hold();
+  });
+  Launcher("return {start = function() local Base = Halvent.HalventEngine.Base\n"
+           "Halvent.HalventEngine.Utils.HttpRequest.Get('" + web.Url("news") + "', function(text) print('web ' .. tostring(text)) end)\n"
+           "local client = Base.SocketClient.Instance\n"
+           "client.netMsgCallFunc = function(id, payload) print('server ' .. payload) client:Close() end\n"
+           "client:Init() client:ConnectServer('" + server.Address() + "', 0) end}");
+  const auto played = Play(game + " --frames 60");
+  EXPECT_NE(played.output.find("web news"), std::string::npos) << played.output;
+  EXPECT_NE(played.output.find("server hi"), std::string::npos) << played.output;
 }
 
 TEST_F(PlayerProgram, ASecondInterruptEndsALoopWithoutEnd) {
@@ -129,6 +171,72 @@ TEST_F(PlayerProgram, AGameTouchesItsOwnScreens) {
   EXPECT_EQ(played.output, "open\n");
 }
 
+// The files are those of the guide for authors. An arm rests, then waves.
+TEST_F(PlayerProgram, AGameMovesTheBonesOfItsCharacters) {
+  std::ifstream stream(SOURCE_FOLDER "/sample/README.md");
+  const std::string guide{std::istreambuf_iterator<char>(stream), {}};
+  const auto write = [&](const std::string& file, const std::string& text) {
+    const std::filesystem::path path = game + "/assets/" + file;
+    std::filesystem::create_directories(path.parent_path());
+    ASSERT_TRUE(engine::ReplaceFile(path, text));
+  };
+  const auto fromGuide = [&](const std::string& file, const std::string& beginning) {
+    const size_t begin = guide.find(beginning);
+    ASSERT_NE(begin, guide.npos) << beginning;
+    write(file, guide.substr(begin, guide.find("```", begin) - begin));
+  };
+  fromGuide("clips/wave.asset", R"({"animation": {"loop")");
+  fromGuide("CharacterNew/Playable/common/base.json", R"({"name": "base")");
+  fromGuide("CharacterNew/Playable/common/setting.json", R"({"configPath")");
+  write("clips/rest.asset", R"({"animation": {"loop": true, "curves": [
+    {"path": "arm", "property": "localEulerAngles.z", "curve": [[[0, 10], [1, 10]]]}]}})");
+  write("model.prefab", R"({"Animator": {}, "PlayableAnimator": {}, "children": [
+    {"name": "arm", "children": [{"name": "hand", "Transform": {"position": [2, 0]}}]}]})");
+  Launcher(R"(return {start = function()
+    GameEngine.ResourcesNS.ResourcesManager.instance:Load("model", nil, function(prefab)
+      local model = prefab:Instantiate()
+      local hand = GameEngine.Utils.UGUITools.FindChild(model, "arm/hand").transform
+      local animator, frame, state = model:GetComponent("PlayableAnimator")
+      local function tell() print(string.format("%.1f %.1f", hand.position.x, hand.position.y)) end
+      animator:SetConfig("someone")
+      animator:RegisterPlayAction(function(hash, name) frame, state = 0, name print(name) end)
+      Frame.Update:Add(function()
+        if not frame then return end
+        frame = frame + 1
+        if frame == 20 or frame == 50 then tell() end
+        if frame == 50 and state == "rest" then animator:SetTrigger("greet") end
+        if frame == 50 and state == "wave" then Plugins.Utils.BaseNativeProxy.Exit() end
+      end)
+    end)
+  end})");
+  const auto played = Play(game + " --frames 900");
+  EXPECT_EQ(played.output, "rest\n2.0 0.3\n2.0 0.3\nwave\n1.9 0.6\n0.2 2.0\n");
+}
+
+// Likewise the smallest game with a sound.
+TEST_F(PlayerProgram, AGameHearsWhenItsSoundsEnd) {
+  std::filesystem::create_directories(game + "/assets/FMOD");
+  ASSERT_TRUE(engine::ReplaceFile(game + "/assets/FMOD/race.txt", "event:/race/horn 2.5\nevent:/race/music 60 loop\n"));
+  Launcher(R"(return {start = function()
+    local sounds = GameEngine.SoundNS.SoundManager.instance
+    sounds:Init()
+    Frame.Update:Add(function(delta, unscaled) sounds:Update(unscaled) end)
+
+    local horn = {}
+    sounds:PlayEffect("event:/race/horn", 1, true, nil, false, horn)
+    local seconds = 0
+    Frame.Update:Add(function(delta)
+      seconds = seconds + delta
+      if not horn.is_finished then return end
+      print(string.format("%d %.1f", horn.uid, seconds))
+      Plugins.Utils.BaseNativeProxy.Exit()
+    end)
+  end})");
+  const auto played = Play(game + " --frames 300");
+  EXPECT_EQ(played.exitCode, 0);
+  EXPECT_EQ(played.output, "1 2.5\n");
+}
+
 // As the guide for authors shows it: what is drawn on one board appears on the other.
 TEST_F(PlayerProgram, AGameSharesADrawingBoard) {
   std::filesystem::create_directories(game + "/assets");
@@ -166,30 +274,6 @@ TEST_F(PlayerProgram, AGameSharesADrawingBoard) {
   const auto played = Play(game + " --frames 300");
   EXPECT_EQ(played.exitCode, 0);
   EXPECT_EQ(played.output, "1\t0.5\n");
-}
-
-// Likewise the smallest game with a sound.
-TEST_F(PlayerProgram, AGameHearsWhenItsSoundsEnd) {
-  std::filesystem::create_directories(game + "/assets/FMOD");
-  ASSERT_TRUE(engine::ReplaceFile(game + "/assets/FMOD/race.txt", "event:/race/horn 2.5\nevent:/race/music 60 loop\n"));
-  Launcher(R"(return {start = function()
-    local sounds = GameEngine.SoundNS.SoundManager.instance
-    sounds:Init()
-    Frame.Update:Add(function(delta, unscaled) sounds:Update(unscaled) end)
-
-    local horn = {}
-    sounds:PlayEffect("event:/race/horn", 1, true, nil, false, horn)
-    local seconds = 0
-    Frame.Update:Add(function(delta)
-      seconds = seconds + delta
-      if not horn.is_finished then return end
-      print(string.format("%d %.1f", horn.uid, seconds))
-      Plugins.Utils.BaseNativeProxy.Exit()
-    end)
-  end})");
-  const auto played = Play(game + " --frames 300");
-  EXPECT_EQ(played.exitCode, 0);
-  EXPECT_EQ(played.output, "1 2.5\n");
 }
 
 // Likewise the smallest game with an effect; the second one comes out of the pool at once.
@@ -249,6 +333,11 @@ TEST_F(PlayerProgram, WrongArgumentsAreExplained) {
     const auto played = Play(arguments);
     EXPECT_EQ(played.exitCode, 2) << arguments;
     EXPECT_FALSE(played.output.empty());
+  }
+  Launcher("");
+  for (const char* arguments : {" --archive maybe", " --backup b.com"}) {
+    const auto published = Execute(PUBLISH, game + " " + (folder.path / "site").string() + " --url http://a.com" + arguments);
+    EXPECT_EQ(published.exitCode, 2) << arguments;
   }
 }
 

@@ -28,7 +28,7 @@ float AnimationClip::Measure() const {
 }
 
 float AnimationClip::PlaceOf(double time) const {
-  return Wrap(time, Length(), loop && Ends(wrapMode) ? ClipWrapMode::Loop : wrapMode);
+  return Wrap(time, Length(), Loops() && wrapMode != ClipWrapMode::PingPong ? ClipWrapMode::Loop : wrapMode);
 }
 
 std::deque<AnimationState>& Animation::States() {

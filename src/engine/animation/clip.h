@@ -1,4 +1,5 @@
-// Animation clips: drawn curves for fields of components, and the player that applies them to its object and what lies below.
+// Animation clips: drawn curves for fields of components, and the player that applies them to its object and what lies
+// below.
 #pragma once
 
 #include <deque>
@@ -13,9 +14,9 @@
 
 namespace engine {
 
-// What one curve moves. Besides the fields of components, by the names of their lists ("color.a", "anchoredPosition.x"),
-// there are "localEulerAngles.z" of every transform and "active" of the object itself. The curves of one rotation belong
-// together: three angles, or the four parts "rotation.x" to "rotation.w".
+// What one curve moves. Besides the fields of components, by the names of their lists ("color.a",
+// "anchoredPosition.x"), there are "localEulerAngles.z" of every transform and "active" of the object itself. The
+// curves of one rotation belong together: three angles, or the four parts "rotation.x" to "rotation.w".
 struct ClipCurve {
   std::string path;      // from the player's object, by names with slashes; empty = the object itself
   std::string type;      // of the component; empty = the object's transform
@@ -43,11 +44,11 @@ class AnimationClip : public AssetOf<AnimationClip> {
 
   std::vector<ClipCurve> curves;
   ClipWrapMode wrapMode = ClipWrapMode::Default;
-  bool loop = false;  // for animators and graphs, whatever the wrap mode says to others
+  bool loop = false;  // for animators and graphs; `Once` outweighs it
   float frameRate = 60;
 
   float Length() const { return _length < 0 ? Measure() : _length; }
-  bool Loops() const { return loop || wrapMode == ClipWrapMode::Loop; }
+  bool Loops() const { return wrapMode == ClipWrapMode::Loop || (loop && wrapMode != ClipWrapMode::Once); }
   // Where in the clip an animator or graph stands whose time runs on.
   float PlaceOf(double time) const;
 

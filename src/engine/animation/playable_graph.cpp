@@ -30,28 +30,27 @@ void Playable::Connect(int input, Playable& source, float weight) {
   bool mayFeed = input >= 0 && source._graph == _graph;
   for (const Playable* at = this; at && mayFeed; at = at->_consumer) mayFeed = at != &source;
   if (!mayFeed) return Console::Error("a playable can't be fed by itself, nor by one of another graph");
-  if (source._consumer) source._consumer->Disconnect(int(std::ranges::find(source._consumer->_inputs, &source, &Link::source) -
-                                                         source._consumer->_inputs.begin()));
+  source.Detach();
   if (!Has(input)) SetInputCount(input + 1);
   Disconnect(input);
   _inputs[size_t(input)] = {&source, weight};
   source._consumer = this;
 }
 
+void Playable::Detach() {
+  if (Playable* const consumer = std::exchange(_consumer, nullptr))
+    *std::ranges::find(consumer->_inputs, this, &Link::source) = {};
+}
+
 void Playable::Disconnect(int input) {
-  if (Playable* const source = Input(input)) source->_consumer = nullptr;
-  if (Has(input)) _inputs[size_t(input)] = {};
+  if (Playable* const source = Input(input)) source->Detach();
 }
 
 void Playable::Destroy() {
   if (!Ref<Playable>(this)) return;
   for (int input = 0; input < InputCount(); ++input)
     if (Playable* const source = Input(input)) source->Destroy();
-  if (_consumer) {
-    const auto link = std::ranges::find(_consumer->_inputs, this, &Link::source);
-    *link = {};
-    _consumer = nullptr;
-  }
+  Detach();
   _graph->Remove(*this);
 }
 

@@ -7,8 +7,8 @@
 //   graph->SetOutput("legs", animator, mixer);
 //   graph->Play();                                   // from now on the animator moves it in each frame
 //
-// One evaluation: the hooks of the script playables, times, then the poses. So a hook reads the times of the frame before.
-// A graph lives until `Destroy`; every Ref to it, or to one of its playables, then reads as missing.
+// One evaluation: the hooks of the script playables, times, then the poses. So a hook reads the times of the frame
+// before. A graph lives until `Destroy`; every Ref to it, or to one of its playables, then reads as missing.
 #pragma once
 
 #include <limits>
@@ -65,6 +65,7 @@ class Playable : public Object {
     float weight = 0;
   };
   bool Has(int input) const { return input >= 0 && input < InputCount(); }
+  void Detach();
   void Advance(double seconds);
   void ShowAll(Pose& pose, float weight);
 

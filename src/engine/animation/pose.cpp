@@ -55,20 +55,24 @@ size_t Pose::ValueAt(Component& component, void* field, Value::Kind kind, float 
 }
 
 void Pose::FindTurn(Binding& binding, Transform& node, const AnimationCurve& curve, bool isEuler, int axis) {
-  auto turn = std::ranges::find(_turns, &node, [](const Turn& known) { return known.transform.Get(); });
+  const auto isOfNode = [&](const TurnCurves& known) {
+    return known.isEuler == isEuler && _turns[known.turn].transform == &node;
+  };
+  if (!binding.turns.empty() && isOfNode(binding.turns.back())) {
+    binding.turns.back().axes[axis] = &curve;
+    return;
+  }
+  auto turn = std::ranges::find(_turns, &node, &Turn::transform);
   if (turn == _turns.end())
     turn = _turns.insert(turn, {.transform = &node, .isHeard = !IsPlain(node), .found = node.localRotation,
                                 .written = node.localRotation, .angles = node.LocalEulerAngles()});
   const size_t index = size_t(turn - _turns.begin());
-  auto curves = std::ranges::find_if(
-      binding.turns, [&](const TurnCurves& known) { return known.turn == index && known.isEuler == isEuler; });
+  auto curves = std::ranges::find_if(binding.turns, isOfNode);
   if (curves == binding.turns.end()) curves = binding.turns.insert(curves, {isEuler, {}, index});
   curves->axes[axis] = &curve;
 }
 
-bool Pose::Find(Binding& binding, const ClipCurve& curve) {
-  GameObject& root = _player.Owner();
-  Transform* const node = curve.path.empty() ? &root.GetTransform() : root.GetTransform().Find(curve.path);
+bool Pose::Find(Binding& binding, const ClipCurve& curve, Transform* node) {
   if (!node) return false;
   if (curve.property == "active") {
     const size_t value = ValueAt(*node, nullptr, Value::Active, node->Owner().ActiveSelf());
@@ -99,7 +103,15 @@ bool Pose::Find(Binding& binding, const ClipCurve& curve) {
 
 void Pose::Search(Binding& binding) {
   binding.addsUntilSearch = AddsBetweenSearches;
-  std::erase_if(binding.missing, [&](size_t curve) { return Find(binding, binding.first[curve]); });
+  Transform& root = _player.GetTransform();
+  Transform* node = &root;
+  std::string_view path;  // of the node: curves of one stand together
+  std::erase_if(binding.missing, [&](size_t index) {
+    const ClipCurve& curve = binding.first[index];
+    if (curve.path != path) node = curve.path.empty() ? &root : root.Find(curve.path);
+    path = curve.path;
+    return Find(binding, curve, node);
+  });
 }
 
 Pose::Binding& Pose::Bind(const AnimationClip& clip) {

@@ -1,11 +1,12 @@
-// What clips make of an object and all below it: blended by weight, then written in one go. The players of clips each hold
-// one: `Animation`, `Animator`, and through it every `PlayableGraph`.
+// What clips make of an object and all below it: blended by weight, then written in one go. The players of clips each
+// hold one: `Animation`, `Animator`, and through it every `PlayableGraph`.
 //
 //   pose.Add(walk, 0.3f, 0.75f);
 //   pose.Add(run, 0.2f, 0.25f);
 //   pose.Write();
 //
-// Names are looked up once. Where the weights of a value don't reach 1, the rest comes from the value that was found then.
+// Names are looked up once. Where the weights of a value don't reach 1, the rest comes from the value that was found
+// then.
 #pragma once
 
 #include <vector>
@@ -26,8 +27,8 @@ class Pose {
 
   // At that time of the clip, which must lie within it. Runs no code of others.
   void Add(const AnimationClip& clip, float time, float weight);
-  // The components hear of it, and may do anything. Values that no clip moves any more stay where they are, or go back to
-  // where they were found; when nothing was added, all stays.
+  // The components hear of it, and may do anything. Values that no clip moves any more stay where they are, or go back
+  // to where they were found; when nothing was added, all stays.
   void Write(bool putsBack = false);
 
  private:
@@ -70,7 +71,7 @@ class Pose {
 
   Binding& Bind(const AnimationClip& clip);
   void Search(Binding& binding);
-  bool Find(Binding& binding, const ClipCurve& curve);
+  bool Find(Binding& binding, const ClipCurve& curve, Transform* node);
   void FindTurn(Binding& binding, Transform& node, const AnimationCurve& curve, bool isEuler, int axis);
   size_t ValueAt(Component& component, void* field, Value::Kind kind, float found);
   void DropDead();

@@ -58,7 +58,9 @@ TEST_F(EffectManagerTest, EachFormPutsTheEffectInItsPlace) {
       {"V(-1000, -1000, -1000), V(1, 2, 0), hand, note('a'), note('b')", "11,2", "b"},
   };
   Run(R"(hand = Engine.GameObject.New('hand').transform hand.position = V(10, 0, 0)
-         function note(text) return function(effect) told = told .. text .. (effect.gameObject and '' or '!') end end)");
+         function note(text)
+           return function(effect) told = told .. text .. (effect.gameObject and '' or '!') end
+         end)");
   for (const auto& [arguments, place, expected] : forms) {
     resources::ObjectPoolManager::GetInstance().ClearAllPool();
     for (const char* isPooled : {"false", "true"}) {  // the second time the object is there at once
@@ -77,13 +79,15 @@ TEST_F(EffectManagerTest, WhatIsSetBeforeTheArrivalIsAppliedThen) {
   Run(R"(FX.EffectManager.effectQuality = 2
     M:SetFightEffectSpeed(0.5)
     fight, scene = make(T.Fight, V(0, 0, 0)), make(T.Scene, V(0, 0, 0))
-    fight:SetActive(false) fight:SetScale(2, 2, 2) fight:SetLocalEulerAngle(0, 0, 90) fight:SetLayer(5) fight:SetSortingOrder(7)
+    fight:SetActive(false) fight:SetScale(2, 2, 2) fight:SetLocalEulerAngle(0, 0, 90)
+    fight:SetLayer(5) fight:SetSortingOrder(7)
     scene:SetLocalPos(3, 4, 0))");
   ASSERT_TRUE(game.StepUntil([] { return Eval("fight.gameObject ~= nil and scene.gameObject ~= nil") == "true"; }));
   const auto speeds = [](const std::string& effect) {
     const GameObject& object = Object(effect);
+    const GameObject& child = object.GetTransform().GetChild(1)->Owner();
     return std::vector{object.GetComponent<engine::Animator>()->speed,
-                       object.GetTransform().GetChild(1)->Owner().GetComponent<engine::ParticleSystem>()->simulationSpeed,
+                       child.GetComponent<engine::ParticleSystem>()->simulationSpeed,
                        object.GetComponent<engine::SkeletonAnimation>()->timeScale};
   };
   GameObject& fight = Object("fight");
@@ -93,7 +97,7 @@ TEST_F(EffectManagerTest, WhatIsSetBeforeTheArrivalIsAppliedThen) {
   EXPECT_NEAR(fight.GetTransform().LocalEulerAngles().z, 90, 1e-3);
   EXPECT_EQ(fight.GetTransform().GetChild(0)->Owner().Layer(), 5);
   EXPECT_EQ(fight.GetComponent<engine::ParticleSystem>()->sortingOrder, 7);
-  EXPECT_EQ((std::vector{child(fight, 0), child(fight, 1), child(fight, 2), child(fight, 3)}), (std::vector{true, true, false, true}));
+  EXPECT_TRUE(child(fight, 0) && child(fight, 1) && !child(fight, 2) && child(fight, 3));
   EXPECT_TRUE(child(Object("scene"), 2));
   EXPECT_EQ(Eval("place(scene)"), "3,4");
   EXPECT_EQ(speeds("scene"), (std::vector{0.5f, 0.5f, 0.5f}));
@@ -105,25 +109,29 @@ TEST_F(EffectManagerTest, WhatIsSetBeforeTheArrivalIsAppliedThen) {
 }
 
 TEST_F(EffectManagerTest, RefusesWhatHasNoRoomOrIsOutOfView) {
+  Run("function has(type) return make(type, V(0, 0, 0)) ~= nil end");
   Run("M:AdjustEffectLimitNum(T.Fight, 1) hero = M:CreateEffect(T.Fight, 'fx/spark', true, false, V(0, 0, 0))");
-  EXPECT_EQ(Eval("make(T.Fight, V(0, 0, 0)), M:CreateEffect(T.Fight, 'fx/spark', true, false, V(0, 0, 0)) ~= nil"), "nil true");
-  EXPECT_EQ(Eval("make(T.Action, V(0, 0, 0)) ~= nil, make(T.None, V(0, 0, 0))"), "true nil");
+  EXPECT_EQ(Eval("has(T.Fight), M:CreateEffect(T.Fight, 'fx/spark', true, false, V(0, 0, 0)) ~= nil"), "false true");
+  EXPECT_EQ(Eval("has(T.Action), has(T.None)"), "true false");
   EXPECT_TRUE(game.console.Has("effect fx/spark needs a type"));
   Run(R"(M:AdjustEffectLimitNum(T.Fight, 3) M:ClearEffect(hero) M:ClearEffect(hero)
          hand = Engine.GameObject.New('hand').transform hand.position = V(5, 0, 0)
          function seen(...) local e = M:CreateEffect(T.Scene, 'fx/spark', false, true, ...) return e ~= nil end)");
-  EXPECT_EQ(Eval("make(T.Fight, V(0, 0, 0)) ~= nil, make(T.Fight, V(0, 0, 0)) ~= nil, make(T.Fight, V(0, 0, 0))"), "true true nil");
-  EXPECT_EQ(Eval("seen(V(5.5, 0, 0)), seen(V(6.1, 0, 0)), seen(V(0, -6.1, 0)), seen(V(0.5, 0, 0), hand), seen(V(1.5, 0, 0), hand)"),
-            "true false false true false");
+  EXPECT_EQ(Eval("has(T.Fight), has(T.Fight), has(T.Fight)"), "true true false");
+  EXPECT_EQ(Eval("seen(V(5.5, 0, 0)), seen(V(6.1, 0, 0)), seen(V(0, -6.1, 0))"), "true false false");
+  EXPECT_EQ(Eval("seen(V(0.5, 0, 0), hand), seen(V(1.5, 0, 0), hand)"), "true false");
 }
 
 // Each runs when an effect arrives, be it in a later frame or while it is being made.
 TEST_F(EffectManagerTest, CallbacksMayDoAnything) {
-  for (const std::string deed : {"M:ClearEffect(e) M:ClearEffect(e)", "M:Destroy()", "M:ClearEffect(e) other = make(T.Fight, V(1, 1, 0))",
-                                 "Engine.GameObject.Destroy(e.gameObject)", "e:Reset()", "error('ouch')",
-                                 "if not other then other = make(T.Fight, V(0, 0, 0), deed) end"}) {
+  const char* deeds[] = {"M:ClearEffect(e) M:ClearEffect(e)", "M:Destroy()", "e:Reset()", "error('ouch')",
+                         "M:ClearEffect(e) other = make(T.Fight, V(1, 1, 0))",
+                         "Engine.GameObject.Destroy(e.gameObject)",
+                         "if not other then other = make(T.Fight, V(0, 0, 0), deed) end"};
+  for (const std::string deed : deeds) {
     SCOPED_TRACE(deed);
-    Run("M = FX.EffectManager.GetInstance() deeds, other = 0, nil deed = function(e) deeds = deeds + 1 " + deed + " end");
+    Run("M, deeds, other = FX.EffectManager.GetInstance(), 0, nil");
+    Run("deed = function(e) deeds = deeds + 1 " + deed + " end");
     Run("first = make(T.Fight, V(0, 0, 0), deed)");
     ASSERT_TRUE(game.StepUntil([] { return Eval("deeds > 0") == "true"; }));
     game.Step(5);
@@ -133,7 +141,7 @@ TEST_F(EffectManagerTest, CallbacksMayDoAnything) {
     game.Step(5);
     EXPECT_NE(Eval("deeds"), "0");
     // Nobody gets a record that somebody else has.
-    Run("M = FX.EffectManager.GetInstance() a, b, c = make(T.Scene, V(0, 0, 0)), make(T.Scene, V(0, 0, 0)), make(T.Scene, V(0, 0, 0))");
+    Run("M = FX.EffectManager.GetInstance() function new() return make(T.Scene, V(0, 0, 0)) end a, b, c = new(), new(), new()");
     EXPECT_EQ(Eval("a ~= b and b ~= c and a ~= c and a.id ~= b.id and b.id ~= c.id"), "true");
     Run("M:Destroy()");
     game.Step(5);

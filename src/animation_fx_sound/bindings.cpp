@@ -25,9 +25,9 @@ void RegisterComponents() {
   ComponentType::Register<LineLaser>("LineLaser");
   ComponentType::Register<LiquidVolumeBox>("LiquidVolumeBox");
   ComponentType::Register<MainSkeleton>("Plugins.Extend.CustomAvatar.MainSkeleton");
-  ComponentType::Register<RectMaskEx>("RectMaskEx");
   ComponentType::Register<PlayableAnimation>("PlayableAnimatorNS.PlayableAnimation");
   ComponentType::Register<PlayableAnimator>("PlayableAnimatorNS.PlayableAnimator");
+  ComponentType::Register<RectMaskEx>("RectMaskEx");
   ComponentType::Register<ShellInstanceController>("ShellInstanceController");
   ComponentType::Register<SimpleAnimate>("Game.Extend.Effect.SimpleAnimate");
   ComponentType::Register<SMRBindBone>("SMRBindBone");

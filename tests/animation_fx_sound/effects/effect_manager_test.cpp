@@ -141,7 +141,8 @@ TEST_F(EffectManagerTest, CallbacksMayDoAnything) {
     game.Step(5);
     EXPECT_NE(Eval("deeds"), "0");
     // Nobody gets a record that somebody else has.
-    Run("M = FX.EffectManager.GetInstance() function new() return make(T.Scene, V(0, 0, 0)) end a, b, c = new(), new(), new()");
+    Run("M = FX.EffectManager.GetInstance() function new() return make(T.Scene, V(0, 0, 0)) end");
+    Run("a, b, c = new(), new(), new()");
     EXPECT_EQ(Eval("a ~= b and b ~= c and a ~= c and a.id ~= b.id and b.id ~= c.id"), "true");
     Run("M:Destroy()");
     game.Step(5);

@@ -3,6 +3,7 @@
 #include "app/boot/driver.h"
 #include "app/boot/umain.h"
 #include "core/script/bindings.h"
+#include "minigames/bindings.h"
 #include "physics_game/bindings.h"
 #include "platform_sdk/bindings.h"
 #include "render/bindings.h"
@@ -14,6 +15,7 @@ namespace app {
 
 void RegisterComponents() {
   core::RegisterComponents();
+  minigames::RegisterComponents();
   physics_game::RegisterComponents();
   platform_sdk::RegisterComponents();
   resources::RegisterComponents();

@@ -5,6 +5,7 @@
 #include "core/files/path_utils.h"
 #include "core/script/lua_script_mgr.h"
 #include "engine/graphics/material.h"
+#include "minigames/bindings.h"
 #include "net/apm_system.h"
 #include "net/bindings.h"
 #include "net/http_request.h"
@@ -47,6 +48,7 @@ void ConnectServices() {
     render::BindRender(registry);
     terrain::BindTerrain(registry);
     ui::BindUi(registry);
+    minigames::BindMinigames(registry);
     physics_game::BindPhysicsGame(registry);
     BindApp(registry);
   };

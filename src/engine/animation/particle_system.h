@@ -14,10 +14,16 @@ class ParticleSystem : public Renderer {
     Renderer::Fields(f);
     f("startColor", &ParticleSystem::startColor);
     f("shapeMeshRenderer", &ParticleSystem::shapeMeshRenderer);
+    f("duration", &ParticleSystem::duration);
+    f("startLifetime", &ParticleSystem::startLifetime);
+    f("simulationSpeed", &ParticleSystem::simulationSpeed);
   }
 
   Color startColor{1, 1, 1, 1};
   Ref<MeshRenderer> shapeMeshRenderer;  // on whose mesh the particles come up; null for other shapes
+  float duration = 5;       // seconds in which particles come up
+  float startLifetime = 5;  // how long one lives at most
+  float simulationSpeed = 1;
 
   // What moves them while they live, beside their own speed.
   struct VelocityOverLifetime {
@@ -27,18 +33,27 @@ class ParticleSystem : public Renderer {
 
   bool IsPlaying() const { return _isPlaying; }
   // One that plays goes on.
-  void Play() {
-    if (!std::exchange(_isPlaying, true)) ++_starts;
-  }
+  void Play();
+  // Particles that are there live on.
   void Stop() { _isPlaying = false; }
+  // Takes all particles away; one that plays goes on.
+  void Clear() { ++_clears; }
+  // Brings it, still, to what it looks like that long after its start.
+  void Simulate(float seconds);
+
   int Starts() const { return _starts; }
+  // Counted over all systems: the one that was started later has the greater number.
+  int StartOrder() const { return _startOrder; }
+  int Clears() const { return _clears; }
+  float SimulatedTime() const { return _simulatedTime; }  // by `Simulate`, since the last start from the beginning
 
   int PartCount() const override { return 0; }
   void Record(const Camera&, int, CommandBuffer&) override {}
 
  private:
   bool _isPlaying = false;
-  int _starts = 0;
+  int _starts = 0, _startOrder = 0, _clears = 0;
+  float _simulatedTime = 0;
 };
 
 // Shows the particle systems below it on a canvas.

@@ -1,5 +1,8 @@
-// Shapes in the plane of the screen: what is touched there, and what balls bounce off.
+// Shapes in the plane of the screen: what is touched there, and what balls bounce off. `Physics2D` moves the balls and
+// tells who touched whom; the hooks are `Component::OnCollisionEnter2D` and `OnTriggerEnter2D`.
 #pragma once
+
+#include <vector>
 
 #include "engine/graphics/matrix.h"
 #include "engine/math.h"
@@ -7,6 +10,10 @@
 
 namespace engine {
 
+class Rigidbody2D;
+
+// Of two that touch, the bouncier one counts: 0 = the blow is swallowed, 1 = nothing of it is lost. Nothing is slowed by
+// rubbing: friction is kept for who reads it.
 class PhysicsMaterial2D : public AssetOf<PhysicsMaterial2D> {
  public:
   static constexpr const char* KindName = "physicsMaterial2D";
@@ -15,6 +22,13 @@ class PhysicsMaterial2D : public AssetOf<PhysicsMaterial2D> {
     f("bounciness", &PhysicsMaterial2D::bounciness);
   }
   float friction = 0.4f, bounciness = 0;
+};
+
+// A line through points of the world, with a margin all round: a circle is one point and its radius.
+struct Outline2D {
+  std::vector<Vector2> points;
+  float radius = 0;
+  bool isClosed = false;  // solid inside, the last point leads back to the first
 };
 
 class Collider2D : public Component {
@@ -29,8 +43,60 @@ class Collider2D : public Component {
   bool isTrigger = false;  // it tells who comes, and stops nobody
   Ref<PhysicsMaterial2D> sharedMaterial;
 
-  // In the world.
-  virtual Bounds GetBounds() const = 0;
+  // In the world, by where the object stands now.
+  Bounds GetBounds() const;
+  // On this object, else on the nearest one above; null for what stands alone.
+  Rigidbody2D* AttachedBody() const;
+
+  // Who overrides these calls them.
+  void OnEnable() override;
+  void OnDisable() override;
+
+ protected:
+  // By where the object stands now; `outline` may hold an earlier one.
+  virtual void Place(Outline2D& outline) const = 0;
+  Vector2 ToWorld(Vector2 local) const;
+
+ private:
+  friend class Physics2D;
+  // As of the last synchronisation.
+  Outline2D _outline;
+  Vector2 _min, _max;
+  Ref<Rigidbody2D> _body;
+  std::vector<int> _ignored;  // colliders older than this one, by instance id
+  size_t _place = 0;          // in the list of all
+};
+
+// Stays round when its object is scaled unevenly: the larger scale counts.
+class CircleCollider2D : public Collider2D {
+ public:
+  static void Fields(auto& f) { Collider2D::Fields(f); f("radius", &CircleCollider2D::radius); }
+
+  float radius = 0.5f;
+
+ protected:
+  void Place(Outline2D& outline) const override;
+};
+
+class BoxCollider2D : public Collider2D {
+ public:
+  static void Fields(auto& f) { Collider2D::Fields(f); f("size", &BoxCollider2D::size); }
+
+  Vector2 size{1, 1};
+
+ protected:
+  void Place(Outline2D& outline) const override;
+};
+
+// A wall without thickness, solid from both sides.
+class EdgeCollider2D : public Collider2D {
+ public:
+  static void Fields(auto& f) { Collider2D::Fields(f); f("points", &EdgeCollider2D::points); }
+
+  std::vector<Vector2> points{{-0.5f, 0}, {0.5f, 0}};  // in local coordinates
+
+ protected:
+  void Place(Outline2D& outline) const override;
 };
 
 }  // namespace engine

@@ -21,10 +21,9 @@ class PolygonCollider2D : public Collider2D {
 
   // The depth doesn't count.
   bool OverlapPoint(Vector2 world) const;
-  Bounds GetBounds() const override;
 
- private:
-  std::vector<Vector2> Placed() const;
+ protected:
+  void Place(Outline2D& outline) const override;
 };
 
 // How many edges a ray from the point to the right crosses: an odd number from inside. A point on a left or lower edge

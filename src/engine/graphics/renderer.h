@@ -74,11 +74,19 @@ class SpriteRenderer : public Renderer {
   Matrix4x4 Place() const;
 };
 
-// Holds the mesh that the mesh renderer on the same object draws.
-class MeshFilter : public Component {
+// What the mesh renderer on the same object draws.
+class MeshSource : public Component {
+ public:
+  virtual const Mesh* GetMesh() = 0;
+  // Stands before the material's; null = none of its own.
+  virtual const Texture* MainTexture() { return nullptr; }
+};
+
+class MeshFilter : public MeshSource {
  public:
   static void Fields(auto& f) { f("mesh", &MeshFilter::mesh); }
   Ref<Mesh> mesh;
+  const Mesh* GetMesh() override { return mesh.Get(); }
 };
 
 class MeshRenderer : public Renderer {
@@ -90,6 +98,7 @@ class MeshRenderer : public Renderer {
   void Record(const Camera& camera, int part, CommandBuffer& commands) override;
 
  private:
+  MeshSource* Source() const;
   const Mesh* GetMesh() const;
 };
 

@@ -27,6 +27,13 @@ struct Touch {
   TouchPhase phase = TouchPhase::Began;
 };
 
+// What points at the screen, be it a mouse or a finger.
+struct Pointer {
+  Vector2 position;  // pixels, from the lower left corner; without a finger or mouse button the last one
+  bool isHeld = false;
+  bool wentDown = false, wentUp = false;  // in this frame only
+};
+
 class Input {
  public:
   bool IsHeld(Key key) const { return _held.contains(key); }
@@ -48,6 +55,10 @@ class Input {
 
   // Those that ended leave when the frame is over; the others stand still until they are moved again.
   std::vector<Touch> touches;
+
+  // The mouse while its left button has a part in this frame, else the first finger, which has the id 0. Fingers that come
+  // while it is down don't count, nor do they after it has left.
+  Pointer PrimaryPointer() const;
 
   // Player only.
   void EndFrame() {

@@ -8,6 +8,7 @@
 #include <unordered_map>
 
 #include "engine/callback.h"
+#include "engine/graphics/material.h"
 #include "engine/graphics/texture.h"
 #include "engine/math.h"
 #include "engine/scene/asset.h"
@@ -49,6 +50,8 @@ class Font : public AssetOf<Font> {
 
   // White, with the glyphs as transparency. Null before the first one.
   Texture* GetTexture() const { return _texture.Get(); }
+  // For mesh renderers that show texts of it; these bring the texture along.
+  Material& GetMaterial();
   // Counts how often places on it have changed.
   int TextureVersion() const { return _version; }
 
@@ -83,6 +86,7 @@ class Font : public AssetOf<Font> {
   std::map<Key, Painted> _glyphs;
   std::unordered_map<char32_t, float> _advances;  // in shares of the size
   Ref<Texture> _texture;
+  Ref<Material> _material;
   int _x = 0, _y = 0, _row = 0;  // where the next glyph goes; the height of its row
   int _version = 0;
 };

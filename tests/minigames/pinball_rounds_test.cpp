@@ -1,0 +1,52 @@
+// Whole rounds, played by a finger.
+#include "minigames/pinball_board.h"
+
+namespace minigames {
+
+namespace {
+
+const char* const OneSquare = "{initial_units = {{x = 0.5, y = 0.6, prop_id = 7011005, hp = 1}}}";
+
+}  // namespace
+
+TEST(PinballRounds, AreWonWhenNothingIsLeft) {
+  PinballBoard board;
+  board.Begin(OneSquare);
+  EXPECT_TRUE(board.PlayRound({0.1f, -3}));
+  EXPECT_EQ(board.Heard(), "");
+  board.Frames(100);
+  EXPECT_EQ(board.Heard(), "") << "the game is over";
+}
+
+TEST(PinballRounds, BringAWaveEach) {
+  PinballBoard board;
+  board.Begin("{waves = {{units = {{x = 0.1, y = 0.7, hp = 100}}}, {units = {{x = 0.9, y = 0.7, hp = 1}}}}}");
+  EXPECT_TRUE(board.PlayRound({0, -3}));
+  EXPECT_EQ(board.Heard(), "");
+  EXPECT_TRUE(board.PlayRound({0, -3}));
+  EXPECT_EQ(board.Heard(), "");
+  board.Run("game:RequestFinishAfterRoundEnd()");
+  EXPECT_TRUE(board.PlayRound({0, -3}));
+  EXPECT_EQ(board.Heard(), "");
+}
+
+TEST(PinballRounds, AreLostAtTheDangerLine) {
+  PinballBoard board;
+  // A prop stops there and harms nobody.
+  board.Begin("{initial_units = {{x = 0.1, y = 0.36, hp = 9, move_distance = 0.06}}, "
+              "initial_props = {{x = 0.9, y = 0.36, prop_id = 2, hp = 9, move_distance = 0.5}}}");
+  EXPECT_EQ(board.Eval("game:IsNextRoundDanger()"), "false");
+  EXPECT_TRUE(board.PlayRound({0, -3}));
+  const auto* prop = board.All<PinBallGamePropTrigger>()[0];
+  EXPECT_FLOAT_EQ(prop->GetTransform().localPosition.y + 0.3f, 2.78f);
+  EXPECT_EQ(board.Eval("game:IsNextRoundDanger()"), "true");
+  board.Heard();
+  EXPECT_TRUE(board.PlayRound({0, -3}));
+  EXPECT_EQ(board.Heard(), "");
+  EXPECT_TRUE(board.console.Has("[PinBallGame] 游戏结束！坚持了 2 回合"));
+
+  board.Begin("{initial_units = {{x = 0.5, y = 0.1, hp = 1}}}");
+  EXPECT_EQ(board.Heard(), "GameOver(danger_line)");
+}
+
+}  // namespace minigames

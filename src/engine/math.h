@@ -22,6 +22,8 @@ struct Vector2 {
   float Length() const { return std::sqrt(x * x + y * y); }
 };
 
+inline float Dot(Vector2 a, Vector2 b) { return a.x * b.x + a.y * b.y; }
+
 struct Vector3 {
   float x = 0, y = 0, z = 0;
   static void Fields(auto& f) { f("x", &Vector3::x); f("y", &Vector3::y); f("z", &Vector3::z); }

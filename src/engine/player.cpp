@@ -86,12 +86,12 @@ void Player::Frame(float seconds) {
     Console::Guard([operation = _operations[i]] { operation->Step(); });
   std::erase_if(_operations, [](const auto& operation) { return operation->IsDone(); });
 
-  StartPending();
   // Another length holds from the next frame on, and what passed without steps is not made up for.
   const double step = clock.fixedDeltaTime > 0 ? double(clock.fixedDeltaTime) : 0;
   if (step == 0) _fixedTime = clock.Time();
   while (step > 0 && _fixedTime + step <= clock.Time()) {
     _fixedTime += step;
+    StartPending();
     Call(_fixedSteps, &Component::OnFixedStep);
     Console::GuardEach(afterFixedStep);
   }

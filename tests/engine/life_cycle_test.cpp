@@ -36,6 +36,17 @@ TEST_F(LifeCycle, FollowsOneOrder) {
   EXPECT_EQ(Taken(), (Events{"frame", "animation", "late", "disable", "destroy", "rendering"}));
 }
 
+TEST_F(LifeCycle, WhatAFixedStepMakesHasStartedBeforeTheNext) {
+  Probe& maker = Add(GameObject::Create("maker"));
+  maker.on["fixed"] = [&] {
+    maker.on.clear();
+    Add(GameObject::Create("made"), "new ");
+  };
+  game.Frames(1, 0.04f);
+  EXPECT_EQ(Taken(), (Events{"create", "enable", "start", "fixed", "new create", "new enable", "new start", "fixed",
+                             "new fixed", "frame", "new frame", "late", "new late"}));
+}
+
 TEST_F(LifeCycle, EveryFrameStepComesBeforeAnyLateStep) {
   Add(GameObject::Create("a"), "a ");
   Add(GameObject::Create("b"), "b ");

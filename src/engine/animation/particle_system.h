@@ -1,8 +1,6 @@
 // Sources of particles. Nothing is simulated or drawn: they hold their settings, and know whether they were started.
 #pragma once
 
-#include <utility>
-
 #include "engine/graphics/renderer.h"
 #include "engine/math.h"
 
@@ -45,7 +43,7 @@ class ParticleSystem : public Renderer {
   // Counted over all systems: the one that was started later has the greater number.
   int StartOrder() const { return _startOrder; }
   int Clears() const { return _clears; }
-  float SimulatedTime() const { return _simulatedTime; }  // by `Simulate`, since the last start from the beginning
+  float SimulatedTime() const { return _simulatedTime; }  // of the last `Simulate`
 
   int PartCount() const override { return 0; }
   void Record(const Camera&, int, CommandBuffer&) override {}

@@ -24,11 +24,19 @@ class PhysicsMaterial2D : public AssetOf<PhysicsMaterial2D> {
   float friction = 0.4f, bounciness = 0;
 };
 
+struct Box2D {
+  Vector2 min, max;
+  bool Touches(const Box2D& other) const {
+    return min.x <= other.max.x && max.x >= other.min.x && min.y <= other.max.y && max.y >= other.min.y;
+  }
+};
+
 // A line through points of the world, with a margin all round: a circle is one point and its radius.
 struct Outline2D {
   std::vector<Vector2> points;
   float radius = 0;
   bool isClosed = false;  // solid inside, the last point leads back to the first
+  Box2D Box() const;
 };
 
 class Collider2D : public Component {
@@ -61,10 +69,9 @@ class Collider2D : public Component {
   friend class Physics2D;
   // As of the last synchronisation.
   Outline2D _outline;
-  Vector2 _min, _max;
+  Box2D _box;
   Ref<Rigidbody2D> _body;
   std::vector<int> _ignored;  // colliders older than this one, by instance id
-  size_t _place = 0;          // in the list of all
 };
 
 // Stays round when its object is scaled unevenly: the larger scale counts.

@@ -6,6 +6,7 @@
 // be hit; then it tells both objects of each pair that came to touch, the ball's first, in the order in which they were
 // hit. Pairs that stay in touch aren't told again. What a handler has ended, switched off or made to be ignored by then is
 // told no more.
+// While no ball flies, a step costs next to nothing.
 //
 //   Physics2D& physics = Physics2D::Instance();
 //   physics.SyncTransforms();  // a shape was moved in this frame
@@ -56,7 +57,7 @@ class Rigidbody2D : public Component {
 
  private:
   friend class Physics2D;
-  std::vector<int> _touching;  // colliders, by instance id
+  std::vector<Ref<Collider2D>> _touching;
 };
 
 struct RaycastHit2D {
@@ -71,6 +72,7 @@ class Physics2D {
   static constexpr uint32_t DefaultLayers = ~(1u << 2);  // all but "Ignore Raycast"
 
   static Physics2D& Instance();
+  Physics2D() { _layers.fill(~0u); }
 
   Vector2 gravity{0, -9.81f};
   // A slower blow, in units per second, doesn't bounce: balls come to rest.
@@ -82,7 +84,7 @@ class Physics2D {
   void IgnoreLayerCollision(int a, int b, bool ignore = true);
   bool DoLayersCollide(int a, int b) const { return _layers[size_t(a & 31)] >> (b & 31) & 1; }
 
-  // Casts see the shapes where the last step, or this, has found them.
+  // Casts may miss what was moved since the last step: this makes them look again.
   void SyncTransforms() { _isStale = true; }
 
   // All that a moving circle touches on its way, the nearest first; triggers and balls too. What it overlaps from the start
@@ -94,8 +96,24 @@ class Physics2D {
   friend class Collider2D;
   friend class Rigidbody2D;
 
+  struct Contact {
+    Ref<Collider2D> ball, other;
+  };
+
+  void Step();
+  void Move(Rigidbody2D& body, float seconds);
+  // Out of solid shapes that were moved into the ball.
+  Vector2 PushOut(Rigidbody2D& body, const Collider2D& ball, Vector2 at);
+  void Touch(Rigidbody2D& body, const Collider2D& ball, const Collider2D& other);
+  static void Tell(const Contact& contact);
+  void Place();
+  bool MayMeet(const Collider2D& a, const Collider2D& b) const;
+  // Colliders that a ball may hit within a box.
+  template <class Call> void ForEachObstacle(const Collider2D& ball, const Box2D& box, Call call) const;
+
   std::vector<Ref<Collider2D>> _colliders;
   std::vector<Ref<Rigidbody2D>> _bodies;
+  std::vector<Contact> _contacts;  // new ones of this step
   std::array<uint32_t, 32> _layers;
   bool _isStale = true;
 };

@@ -18,26 +18,17 @@ int CountCrossings(std::span<const Vector2> polygon, Vector2 point, const std::f
   return count;
 }
 
-std::vector<Vector2> PolygonCollider2D::Placed() const {
-  std::vector<Vector2> placed;
-  placed.reserve(points.size());
-  for (const Vector2& point : points) {
-    const Vector3 at = GetTransform().TransformPoint({point.x + offset.x, point.y + offset.y, 0});
-    placed.push_back({at.x, at.y});
-  }
-  return placed;
+void PolygonCollider2D::Place(Outline2D& outline) const {
+  outline.isClosed = true;
+  outline.points.clear();
+  for (const Vector2& point : points) outline.points.push_back(ToWorld(point));
 }
 
 bool PolygonCollider2D::OverlapPoint(Vector2 world) const {
-  return IsActiveAndEnabled() && CountCrossings(Placed(), world) % 2 == 1;
-}
-
-Bounds PolygonCollider2D::GetBounds() const {
-  const std::vector<Vector2> placed = Placed();
-  if (placed.empty()) return {GetTransform().Position(), {}};
-  const auto [left, right] = std::ranges::minmax(placed, {}, &Vector2::x);
-  const auto [low, high] = std::ranges::minmax(placed, {}, &Vector2::y);
-  return Bounds::Between({left.x, low.y, 0}, {right.x, high.y, 0});
+  if (!IsActiveAndEnabled()) return false;
+  Outline2D outline;
+  Place(outline);
+  return CountCrossings(outline.points, world) % 2 == 1;
 }
 
 }  // namespace engine

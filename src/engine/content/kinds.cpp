@@ -2,15 +2,19 @@
 #include "engine/animation/animator.h"
 #include "engine/animation/clip.h"
 #include "engine/animation/particle_system.h"
+#include "engine/animation/trail_renderer.h"
 #include "engine/colliders/collider.h"
+#include "engine/colliders/physics_2d.h"
 #include "engine/colliders/polygon_collider_2d.h"
 #include "engine/content/prefab.h"
 #include "engine/graphics/camera.h"
 #include "engine/graphics/renderer.h"
+#include "engine/graphics/sorting_group.h"
 #include "engine/graphics/sprite.h"
 #include "engine/host/video_player.h"
 #include "engine/scene/asset.h"
 #include "engine/ui/font.h"
+#include "engine/ui/text_mesh.h"
 #include "engine/ui/ui.h"
 
 namespace engine {
@@ -20,7 +24,10 @@ void Assets::RegisterComponents() {
   ComponentType::Register<Animator>("Animator");
   ComponentType::Register<AssetList>("AssetList");
   ComponentType::Register<BoxCollider>("BoxCollider");
+  ComponentType::Register<BoxCollider2D>("BoxCollider2D");
   ComponentType::Register<Camera>("Camera");
+  ComponentType::Register<CircleCollider2D>("CircleCollider2D");
+  ComponentType::Register<EdgeCollider2D>("EdgeCollider2D");
   ComponentType::Register<LineRenderer>("LineRenderer");
   ComponentType::Register<MeshCollider>("MeshCollider");
   ComponentType::Register<MeshFilter>("MeshFilter");
@@ -28,8 +35,12 @@ void Assets::RegisterComponents() {
   ComponentType::Register<ParticleSystem>("ParticleSystem");
   ComponentType::Register<PolygonCollider2D>("PolygonCollider2D");
   ComponentType::Register<Rigidbody>("Rigidbody");
+  ComponentType::Register<Rigidbody2D>("Rigidbody2D");
+  ComponentType::Register<SortingGroup>("SortingGroup");
   ComponentType::Register<SphereCollider>("SphereCollider");
   ComponentType::Register<SpriteRenderer>("SpriteRenderer");
+  ComponentType::Register<TextMesh>("TextMesh");
+  ComponentType::Register<TrailRenderer>("TrailRenderer");
   ComponentType::Register<Transform>("Transform");
   ComponentType::Register<UiParticle>("UIParticle");
   ComponentType::Register<VideoPlayer>("VideoPlayer");

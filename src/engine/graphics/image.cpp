@@ -17,6 +17,10 @@ Color32 ToColor32(const Color& color) {
   return {byte(color.r), byte(color.g), byte(color.b), byte(color.a)};
 }
 
+Color ToColor(Color32 color) {
+  return {float(color.r) / 255, float(color.g) / 255, float(color.b) / 255, float(color.a) / 255};
+}
+
 std::optional<Color32> Color32::FromText(std::string_view text) {
   const auto color = Color::FromText(text);
   return color ? std::optional(ToColor32(*color)) : std::nullopt;

@@ -21,6 +21,7 @@ struct Color32 {
 
 // Each channel is clamped and rounded, halves to even.
 Color32 ToColor32(const Color& color);
+Color ToColor(Color32 color);
 
 // Row 0 is the lowest, as texture coordinates count. Files begin with the top row; decoding and encoding turn it.
 struct Image {

@@ -4,12 +4,21 @@
 #include <tuple>
 
 #include "engine/console.h"
+#include "engine/graphics/sorting_group.h"
 #include "engine/layers.h"
 #include "engine/player.h"
 
 namespace engine {
 
 using Kind = commands::Notice::Kind;
+
+// The outermost one that is on.
+static const SortingGroup* GroupOf(const Drawable& drawable) {
+  const SortingGroup* found = nullptr;
+  for (const Transform* at = &drawable.GetTransform(); at; at = at->Parent())
+    if (const auto* group = at->Owner().GetComponent<SortingGroup>(); group && group->IsActiveAndEnabled()) found = group;
+  return found;
+}
 
 RenderContext::RenderContext() : device(Part<GpuDevice>()) { Player::Current().rendering.Add({this, &RenderContext::Frame}); }
 RenderContext::~RenderContext() { Player::Current().rendering.Remove({this, &RenderContext::Frame}); }
@@ -160,8 +169,10 @@ void RenderContext::DrawRenderers(CullResults& results, const DrawSettings& sett
     }
   }
 
+  // What stands in a group goes by the group's order, and among its own by its own.
+  using Order = std::tuple<int, int, int, int, float, int, int>;
   struct Item {
-    std::tuple<int, int, int, int, float, int, int> order;
+    Order order, inGroup;
     Ref<Drawable> drawable;
     int part;
   };
@@ -175,24 +186,28 @@ void RenderContext::DrawRenderers(CullResults& results, const DrawSettings& sett
     return std::ranges::find_first_of(shader->passes, settings.passes) != shader->passes.end();
   };
   const SortingLayers& layers = Part<SortingLayers>();
-  for (const auto& [drawable, middle] : *results.seen) {
-    if (!drawable || !(settings.layerMask >> drawable->Owner().Layer() & 1)) continue;
+  const auto by = [&](unsigned criterion, auto value) { return settings.sorting & criterion ? value : decltype(value)(0); };
+  const auto orderOf = [&](const auto& sorted, Vector3 middle, int queue, int priority, int part) {
     const Vector3 away = middle - eye.Position();
     float distance = metric == DistanceMetric::Perspective ? away.Length() : Dot(away, axis);
     if (!std::isfinite(distance)) distance = 0;  // no order holds otherwise
-    const int layer = layers.Place(drawable->sortingLayerName);
+    return Order{by(SortBySortingLayer, layers.Place(sorted.sortingLayerName)), by(SortBySortingLayer, sorted.sortingOrder),
+                 by(SortByRenderQueue, queue), by(SortByPriority, priority),
+                 by(SortBackToFront, -distance) + by(SortFrontToBack, distance), sorted.InstanceId(), part};
+  };
+  for (const auto& [drawable, middle] : *results.seen) {
+    if (!drawable || !(settings.layerMask >> drawable->Owner().Layer() & 1)) continue;
+    const SortingGroup* const group = _groups ? GroupOf(*drawable) : nullptr;
     for (int part = 0, parts = drawable->PartCount(); part < parts; ++part) {
       const Material* material = drawable->PartMaterial(part);
       const int queue = material ? material->Queue() : 3000;
       if (queue < settings.firstQueue || queue > settings.lastQueue || !takesPart(material ? material->shader.Get() : nullptr)) continue;
-      const auto by = [&](unsigned criterion, auto value) { return settings.sorting & criterion ? value : decltype(value)(0); };
-      items.push_back({{by(SortBySortingLayer, layer), by(SortBySortingLayer, drawable->sortingOrder), by(SortByRenderQueue, queue),
-                        by(SortByPriority, drawable->rendererPriority),
-                        by(SortBackToFront, -distance) + by(SortFrontToBack, distance), drawable->InstanceId(), part},
-                       drawable, part});
+      const Order own = orderOf(*drawable, middle, queue, drawable->rendererPriority, part);
+      if (group) items.push_back({orderOf(*group, group->GetTransform().Position(), 3000, 0, 0), own, drawable, part});
+      else items.push_back({own, {}, drawable, part});
     }
   }
-  std::ranges::sort(items, {}, &Item::order);
+  std::ranges::sort(items, {}, [](const Item& item) { return std::tie(item.order, item.inGroup); });
   device.Note(Kind::DrawRenderers, camera, int(items.size()));
 
   CommandBuffer commands;

@@ -99,12 +99,14 @@ class RenderContext {
  private:
   friend class Camera;
   friend class Drawable;
+  friend class SortingGroup;
   void Frame();
   void RenderPlainly(Camera& camera);
   void DrawOverlays();
 
   std::vector<Ref<Camera>> _cameras;
   std::vector<Ref<Drawable>> _drawables;
+  int _groups = 0;  // sorting groups that are on
   std::vector<Ref<Camera>> _rendering;  // by `Render`, one inside the other
 };
 

@@ -26,14 +26,18 @@ Material* Renderer::GetMaterial(size_t index) {
 
 void Renderer::SetVisible(bool visible) {
   if (std::exchange(_isVisible, visible) == visible) return;
-  std::vector<Ref<Component>> hearers;
-  for (const auto& component : Owner().Components()) hearers.emplace_back(component.get());
-  for (const Ref<Component>& component : hearers)
-    if (component) Console::Guard([&] { component->OnVisible(visible); });
+  Owner().ForEachComponent([=](Component& component) { component.OnVisible(visible); });
 }
 
 void Renderer::SetPropertyBlock(const PropertyBlock& block) {
   _properties = block.Empty() ? nullptr : std::make_shared<const PropertyBlock>(block);
+}
+
+std::shared_ptr<const PropertyBlock> Renderer::WithTexture(const Texture& texture) const {
+  if (_properties && _properties->Has(shader_names::MainTexture)) return _properties;
+  auto values = _properties ? std::make_shared<PropertyBlock>(*_properties) : std::make_shared<PropertyBlock>();
+  values->SetTexture(shader_names::MainTexture, &texture);
+  return values;
 }
 
 const Material* Renderer::PartMaterial(int part) const {
@@ -72,14 +76,12 @@ void SpriteRenderer::Record(const Camera&, int part, CommandBuffer& commands) {
   if (!sprite || !sprite->texture || area.width == 0 || area.height == 0) return;
   auto shape = std::make_shared<Geometry>();
   AddSprite(*shape, *sprite, area, color, drawMode, 1 / sprite->pixelsPerUnit);
-  auto values = _properties ? std::make_shared<PropertyBlock>(*_properties) : std::make_shared<PropertyBlock>();
-  if (!values->Has(shader_names::MainTexture)) values->SetTexture(shader_names::MainTexture, sprite->texture.Get());
-  commands.DrawGeometry(std::move(shape), Place(), PartMaterial(part), {.properties = std::move(values)});
+  commands.DrawGeometry(std::move(shape), Place(), PartMaterial(part), {.properties = WithTexture(*sprite->texture)});
 }
 
 const Mesh* MeshRenderer::GetMesh() const {
-  const auto* filter = Owner().GetComponent<MeshFilter>();
-  return filter ? filter->mesh.Get() : nullptr;
+  auto* source = Owner().GetComponent<MeshSource>();
+  return source ? source->GetMesh() : nullptr;
 }
 
 std::optional<Bounds> MeshRenderer::WorldBounds() const {
@@ -93,9 +95,11 @@ int MeshRenderer::PartCount() const {
 }
 
 void MeshRenderer::Record(const Camera&, int part, CommandBuffer& commands) {
-  if (const Mesh* mesh = GetMesh())
-    commands.DrawMesh(*mesh, Matrix4x4::LocalToWorld(GetTransform()), PartMaterial(part),
-                      {.part = part, .properties = _properties});
+  const Mesh* mesh = GetMesh();
+  if (!mesh) return;
+  const Texture* texture = Owner().GetComponent<MeshSource>()->MainTexture();
+  commands.DrawMesh(*mesh, Matrix4x4::LocalToWorld(GetTransform()), PartMaterial(part),
+                    {.part = part, .properties = texture ? WithTexture(*texture) : _properties});
 }
 
 std::optional<Bounds> LineRenderer::WorldBounds() const {

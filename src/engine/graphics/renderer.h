@@ -42,6 +42,8 @@ class Renderer : public Drawable {
 
  protected:
   std::shared_ptr<const PropertyBlock> _properties;
+  // This renderer's values, and the texture unless they name one.
+  std::shared_ptr<const PropertyBlock> WithTexture(const Texture& texture) const;
 
  private:
   std::vector<Ref<Material>> _own;
@@ -98,7 +100,6 @@ class MeshRenderer : public Renderer {
   void Record(const Camera& camera, int part, CommandBuffer& commands) override;
 
  private:
-  MeshSource* Source() const;
   const Mesh* GetMesh() const;
 };
 

@@ -2,6 +2,7 @@
 // between the frames.
 #pragma once
 
+#include <algorithm>
 #include <map>
 #include <set>
 #include <string>
@@ -44,7 +45,7 @@ class Input {
   void Press(Key key) { if (_held.insert(key).second) _down.insert(key); }
   void Release(Key key) { if (_held.erase(key)) _up.insert(key); }
 
-  Vector3 mousePosition;  // pixels; z is 0
+  Vector3 mousePosition;  // pixels; z is 0. It stays where the first finger left it
 
   // Sticks of game pads and the like, by the names that the project gives them: -1 to 1. One that isn't there is at rest.
   std::map<std::string, float, std::less<>> axes;
@@ -58,10 +59,17 @@ class Input {
 
   // The mouse while its left button has a part in this frame, else the first finger, which has the id 0. Fingers that come
   // while it is down don't count, nor do they after it has left.
-  Pointer PrimaryPointer() const;
+  Pointer PrimaryPointer() const {
+    const bool isHeld = IsHeld(Key::MouseLeft), wentUp = WentUp(Key::MouseLeft);
+    const Touch* finger = isHeld || wentUp ? nullptr : FirstFinger();
+    if (!finger) return {{mousePosition.x, mousePosition.y}, isHeld, WentDown(Key::MouseLeft), wentUp};
+    const bool hasLeft = finger->phase >= TouchPhase::Ended;
+    return {finger->position, !hasLeft, finger->phase == TouchPhase::Began, hasLeft};
+  }
 
   // Player only.
   void EndFrame() {
+    if (const Touch* finger = FirstFinger()) mousePosition = {finger->position.x, finger->position.y, 0};
     _down.clear();
     _up.clear();
     std::erase_if(touches, [](const Touch& touch) { return touch.phase >= TouchPhase::Ended; });
@@ -69,6 +77,11 @@ class Input {
   }
 
  private:
+  const Touch* FirstFinger() const {
+    const auto found = std::ranges::find(touches, 0, &Touch::fingerId);
+    return found == touches.end() ? nullptr : &*found;
+  }
+
   std::set<Key> _held, _down, _up;
 };
 

@@ -228,10 +228,16 @@ bool GameObject::IsPersistent() const {
   return scene && scene == &Player::Current().scenes.Persistent();
 }
 
+void GameObject::ForEachComponent(const std::function<void(Component&)>& call) {
+  std::vector<Ref<Component>> components;
+  for (const auto& component : _components) components.emplace_back(component.get());
+  for (const Ref<Component>& component : components)
+    if (component) Console::Guard([&] { call(*component); });
+}
+
 bool GameObject::SendMessage(std::string_view message, std::string_view text) {
   bool understood = false;
-  for (const Ref<Component> receiver : GetComponents<Component>())
-    Console::Guard([&] { understood |= receiver && receiver->OnMessage(message, text); });
+  ForEachComponent([&](Component& receiver) { understood |= receiver.OnMessage(message, text); });
   return understood;
 }
 

@@ -100,6 +100,8 @@ class GameObject : public Object {
   bool IsPersistent() const;
   bool IsTemplate() const { return _isTemplate; }
 
+  // Calls each component of this object, whatever the calls do to them.
+  void ForEachComponent(const std::function<void(Component&)>& call);
   // To every component of this object; false when none understood it.
   bool SendMessage(std::string_view message, std::string_view text = {});
 

@@ -167,6 +167,11 @@ void Font::Grow() {
   for (const auto& listener : *listeners) Console::Guard([&] { listener(*this); });
 }
 
+Material& Font::GetMaterial() {
+  if (!_material) _material = &Assets::Create<Material>(Name());
+  return *_material;
+}
+
 // By the places that desktop systems agree on.
 Font& Font::Default() {
   Fonts& fonts = Fonts::Instance();

@@ -50,7 +50,7 @@ class Font : public AssetOf<Font> {
 
   // White, with the glyphs as transparency. Null before the first one.
   Texture* GetTexture() const { return _texture.Get(); }
-  // For mesh renderers that show texts of it; these bring the texture along.
+  // For mesh renderers that show texts of it; the text brings its texture along.
   Material& GetMaterial();
   // Counts how often places on it have changed.
   int TextureVersion() const { return _version; }

@@ -114,8 +114,7 @@ std::shared_ptr<const Geometry> Graphic::Shape() {
   shape->uvs.resize(1);
   for (const UiVertex& vertex : _mesh.vertices) {
     shape->positions.push_back(vertex.position);
-    const auto [r, g, b, a] = vertex.color;
-    shape->colors.push_back({float(r) / 255, float(g) / 255, float(b) / 255, float(a) / 255});
+    shape->colors.push_back(ToColor(vertex.color));
     shape->uvs[0].push_back({vertex.uv0.x, vertex.uv0.y});
   }
   shape->parts.push_back({{_mesh.indices.begin(), _mesh.indices.end()}});

@@ -53,7 +53,7 @@ class TextMesh : public MeshSource {
   // What the mesh was made of.
   std::string _shown;
   TextGenerationSettings _settings;
-  float _unitsPerPixel = 0;
+  float _unitsPerPixel = 0, _tabSize = 0;
   int _textureVersion = -1;
 };
 

@@ -1,6 +1,7 @@
 #include "engine/graphics/render_context.h"
 
 #include "engine/graphics/renderer.h"
+#include "engine/graphics/sorting_group.h"
 #include "engine/graphics/sprite.h"
 #include "engine/host/screen.h"
 #include "support/game_fixture.h"
@@ -105,6 +106,37 @@ TEST_F(Scenery, IsDrawnInOrder) {
   GameObject::DestroyNow(&green.Owner());
   GameObject::DestroyNow(&red.Owner());
   camera.Render();
+}
+
+TEST_F(Scenery, AGroupIsSortedAsOneThing) {
+  // Three blocks over each other; the first two belong together.
+  auto& red = Block({1, 0, 0, 1}, {});
+  auto& green = Block({0, 1, 0, 1}, {});
+  auto& blue = Block({0, 0, 1, 1}, {});
+  GameObject& root = GameObject::Create("group");
+  for (auto* block : {&red, &green}) block->GetTransform().SetParent(&root.GetTransform());
+  red.sortingOrder = 9;
+  blue.sortingOrder = 5;
+  const auto top = [&] {
+    Picture();
+    camera.Render();
+    return Picture().At(4, 1);
+  };
+  EXPECT_EQ(top(), Red);
+  auto& group = root.AddComponent<SortingGroup>();
+  EXPECT_EQ(top(), Blue) << "orders within the group mean nothing outside";
+  group.sortingOrder = 6;
+  EXPECT_EQ(top(), Red);
+  green.sortingOrder = 10;
+  EXPECT_EQ(top(), Green);
+  green.Owner().AddComponent<SortingGroup>().sortingOrder = -100;
+  EXPECT_EQ(top(), Green) << "one inside another doesn't count";
+  blue.sortingLayerName = "TopView";
+  EXPECT_EQ(top(), Blue);
+  group.sortingLayerName = "GuideView";
+  EXPECT_EQ(top(), Green);
+  root.SetActive(false);
+  EXPECT_EQ(top(), Blue);
 }
 
 TEST_F(Scenery, OneBlockOfAPictureIsDrawnAlone) {

@@ -11,6 +11,7 @@
 #include "core/script/bindings.h"
 #include "engine/content/bundle_writer.h"
 #include "engine/graphics/camera.h"
+#include "engine/host/input.h"
 #include "engine/host/screen.h"
 #include "minigames/bindings.h"
 #include "minigames/pinball/pin_ball_game_controller.h"
@@ -28,6 +29,7 @@ class PinballBoard : public ScriptedGame {
       : ScriptedGame([](lua::Registry& registry) {
           core::BindCore(registry);
           BindMinigames(registry);
+          registry.extend<engine::GameObject>().fn<&engine::GameObject::DestroyNow>("DestroyNow");
         }) {
     engine::Part<engine::Screen>().SetResolution(600, 1000, true);
     camera.orthographic = true;
@@ -73,14 +75,14 @@ class PinballBoard : public ScriptedGame {
     Run("game:LoadLayout(json.encode(" + layout + ")) game:BeginStage()");
     Frames(1, StepTime);
   }
-  void Touch(engine::Vector2 place, const std::string& phase) {
+  void Touch(engine::Vector2 place, engine::TouchPhase phase) {
     const engine::Vector3 at = camera.WorldToScreenPoint({place.x, place.y, 0});
-    Run("Engine.Input.Touch(0, Engine.Vector2.New(" + std::to_string(at.x) + "," + std::to_string(at.y) + "), Engine.TouchPhase." + phase + ")");
+    engine::Part<engine::Input>().touches = {{0, {at.x, at.y}, phase}};
     Frames(1, StepTime);
   }
   void Shoot(engine::Vector2 towards) {
-    Touch(towards, "Began");
-    Touch(towards, "Ended");
+    Touch(towards, engine::TouchPhase::Began);
+    Touch(towards, engine::TouchPhase::Ended);
   }
   // Until all balls are back.
   bool PlayRound(engine::Vector2 towards) {

@@ -10,7 +10,7 @@ TEST(PinballHandlers, MayDoAnythingInTheMiddle) {
     initial_props = {{x = 0.5, y = 0.5, prop_id = 2, hp = 1, effect = {{add_ball = 1, boom_effect = 5, effect_r = 300}}},
                      {x = 0.7, y = 0.5, prop_id = 2, hp = 3, effect = {{boom_effect = 5, effect_r = 300}, {destroy = 4}}},
                      {x = 0.3, y = 0.5, prop_id = 2, hp = 3, effect = {{destroy = 4}}}},
-    waves = {{units = {{x = 0.8, y = 0.8, hp = 2}}}}
+    waves = {{units = {{x = 0.5, y = 0.8, hp = 1}}}}
   })";
   const char* const handlers[] = {"onHit", "onCollision", "onKill", "onPropHit", "onPropCollected", "onBallLost", "onBallFired",
                                   "onRoundEnd", "onGameOver", "onWaveCleared", "onAllCleared"};
@@ -21,7 +21,7 @@ TEST(PinballHandlers, MayDoAnythingInTheMiddle) {
       "error('handler')",
       "game.onHit, game.onKill, game.onBallLost = nil",
       "Engine.GameObject.Destroy(game.gameObject)",
-      "Engine.GameObject.DestroyImmediate(game.gameObject)",
+      "Engine.GameObject.DestroyNow(game.gameObject)",
   };
   for (const char* act : acts) {
     for (const char* handler : handlers) {
@@ -60,6 +60,13 @@ TEST(PinballHandlers, ThatBeginAStageEndTheOldOne) {
   EXPECT_EQ(board.Heard(), "");
   EXPECT_EQ(board.All<PinBallGameShape>().at(0)->HP(), 5);
   EXPECT_FLOAT_EQ(board.All<PinBallGameShape>()[0]->GetTransform().localPosition.y, -1.0344828f) << "still in the first turn";
+}
+
+TEST(PinballHandlers, MayBeginAHopelessStageForEver) {
+  PinballBoard board;
+  board.Run("game.onGameOver = function() game:ResetStage() end");
+  board.Begin("{initial_units = {{x = 0.5, y = 0, hp = 1}}}");
+  EXPECT_EQ(board.All<PinBallGameShape>().size(), 1u);
 }
 
 }  // namespace minigames

@@ -3,17 +3,11 @@
 
 namespace minigames {
 
-namespace {
-
-const char* const OneSquare = "{initial_units = {{x = 0.5, y = 0.6, prop_id = 7011005, hp = 1}}}";
-
-}  // namespace
-
 TEST(PinballRounds, AreWonWhenNothingIsLeft) {
   PinballBoard board;
-  board.Begin(OneSquare);
+  board.Begin("{initial_units = {{x = 0.5, y = 0.6, prop_id = 7011005, hp = 1}}}");
   EXPECT_TRUE(board.PlayRound({0.1f, -3}));
-  EXPECT_EQ(board.Heard(), "");
+  EXPECT_EQ(board.Heard(), "BallFired(0) Collision() Kill(0,1) Hit(0,1) BallLost(0) RoundEnd(1) AllCleared()");
   board.Frames(100);
   EXPECT_EQ(board.Heard(), "") << "the game is over";
 }
@@ -22,12 +16,12 @@ TEST(PinballRounds, BringAWaveEach) {
   PinballBoard board;
   board.Begin("{waves = {{units = {{x = 0.1, y = 0.7, hp = 100}}}, {units = {{x = 0.9, y = 0.7, hp = 1}}}}}");
   EXPECT_TRUE(board.PlayRound({0, -3}));
-  EXPECT_EQ(board.Heard(), "");
+  EXPECT_EQ(board.Heard(), "BallFired(0) BallLost(0) RoundEnd(1) WaveCleared(1)");
   EXPECT_TRUE(board.PlayRound({0, -3}));
-  EXPECT_EQ(board.Heard(), "");
+  EXPECT_EQ(board.Heard(), "BallFired(0) BallLost(0) RoundEnd(2) WaveCleared(2)");
   board.Run("game:RequestFinishAfterRoundEnd()");
   EXPECT_TRUE(board.PlayRound({0, -3}));
-  EXPECT_EQ(board.Heard(), "");
+  EXPECT_EQ(board.Heard(), "BallFired(0) BallLost(0) RoundEnd(3) GameOver(target_score)");
 }
 
 TEST(PinballRounds, AreLostAtTheDangerLine) {
@@ -42,7 +36,7 @@ TEST(PinballRounds, AreLostAtTheDangerLine) {
   EXPECT_EQ(board.Eval("game:IsNextRoundDanger()"), "true");
   board.Heard();
   EXPECT_TRUE(board.PlayRound({0, -3}));
-  EXPECT_EQ(board.Heard(), "");
+  EXPECT_EQ(board.Heard(), "BallFired(0) BallLost(0) RoundEnd(2) GameOver(danger_line)");
   EXPECT_TRUE(board.console.Has("[PinBallGame] 游戏结束！坚持了 2 回合"));
 
   board.Begin("{initial_units = {{x = 0.5, y = 0.1, hp = 1}}}");

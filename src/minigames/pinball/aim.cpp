@@ -22,7 +22,6 @@ constexpr float TrajectoryDotSpacing = 0.2156f, TrajectoryDotRootScale = 0.7f;
 constexpr float BallMass = 0.05f, StepTime = 0.016f;
 constexpr float SmallestStep = 1e-4f;
 
-float Dot(Vector2 a, Vector2 b) { return a.x * b.x + a.y * b.y; }
 Vector2 Normalized(Vector2 v) {
   const float length = v.Length();
   return length > 1e-5f ? v * (1 / length) : Vector2{};

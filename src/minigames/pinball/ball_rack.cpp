@@ -23,7 +23,6 @@ constexpr Vector2 RecoveryPathPoints[]{{2.35f, -5.33f}, {2.83f, -4.78f}, {2.83f,
 constexpr auto IsGone = [](const auto& ref) { return !ref; };
 
 Vector2 Flat(Vector3 point) { return {point.x, point.y}; }
-float Dot(Vector2 a, Vector2 b) { return a.x * b.x + a.y * b.y; }
 
 }  // namespace
 

@@ -140,6 +140,16 @@ TEST(PinballProps, BreakAndBurstInChains) {
   EXPECT_TRUE(board.console.Has("[PinBallGame] +1 Ball prop collected! Total balls: 1"));
 }
 
+TEST(PinballProps, LendTheirEffectsToScripts) {
+  PinballBoard board;
+  board.Begin("{initial_units = {{x = 0.5, y = 0.6, hp = 4}, {x = 0.5, y = 0.9, hp = 5}}}");
+  board.Run("game:ApplyPropEffects(Engine.Vector3.New(0, 0, 0), {{destroy = 2, add_ball = 3}}, nil) game:OnPropHit(7, 0) "
+            "game:OnPropCollected(7)");
+  EXPECT_EQ(board.Heard(), "Hit(0,4) Kill(0,1) PropHit(7,1) PropCollected(7,1)");
+  for (const std::string method : {"ApplyPropEffects", "OnPropHit", "OnPropCollected"})
+    EXPECT_TRUE(board.Eval("game:" + method + "()").starts_with("invalid arguments to method: PinBallGameController." + method)) << method;
+}
+
 TEST(PinballEffects, AreUsedAgain) {
   PinballBoard board;
   const auto playing = [&] { return board.All<engine::ParticleSystem>().size(); };
@@ -193,6 +203,25 @@ TEST(PinballDisplay, FollowsTheFingerInEachMode) {
   maps({300, 500}, {0, 0});
   maps({450, 400}, {3, -2});
   EXPECT_NEAR(board.game->Display().GetGameWidthScreenPixels(), 300, 0.1);
+}
+
+TEST(PinballDisplay, MapsThePictureOnAnElementOfTheScreen) {
+  PinballBoard board;
+  auto& camera = engine::GameObject::Create("camera", &board.game->GetTransform()).AddComponent<engine::Camera>();
+  camera.orthographic = true;
+  camera.aspect = 0.6f;
+  board.Begin("{}");
+  auto& canvas = engine::GameObject::Create("canvas").AddComponent<engine::Canvas>();
+  auto& area = engine::GameObject::Create("area", &canvas.GetTransform()).AddComponent<engine::RectTransform>();
+  area.SetSizeDelta({300, 500});
+  board.Frames(1);
+  board.game->SetupRTInput(&area);
+  const std::pair<Vector2, Vector2> cases[] = {{{300, 500}, {0, 0}}, {{450, 750}, {3, 5}}, {{10, 500}, {-3, 0}}};
+  for (const auto& [screen, place] : cases) {
+    const Vector3 found = board.game->Display().ScreenToGameWorld(screen, {});
+    EXPECT_NEAR(found.x, place.x, 1e-3);
+    EXPECT_NEAR(found.y, place.y, 1e-3);
+  }
 }
 
 }  // namespace minigames

@@ -48,8 +48,8 @@ void ConnectServices() {
     render::BindRender(registry);
     terrain::BindTerrain(registry);
     ui::BindUi(registry);
-    minigames::BindMinigames(registry);
     physics_game::BindPhysicsGame(registry);
+    minigames::BindMinigames(registry);
     BindApp(registry);
   };
   core::LuaLoader::source() = [](const std::string& name) { return LuaFileManager::Instance().GetLuaBytes(name); };

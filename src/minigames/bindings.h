@@ -1,4 +1,4 @@
-// Everything that this folder offers to the scripts, one unit a game.
+// Everything that this folder offers to the scripts, one unit a subject.
 #pragma once
 
 #include "lua/registry.h"
@@ -10,6 +10,8 @@ void RegisterComponents();
 
 void BindMinigames(lua::Registry& registry);
 
+void BindDrawing(lua::Registry& registry);
+void BindHomeTerrain(lua::Registry& registry);
 void BindPinball(lua::Registry& registry);
 
 }  // namespace minigames

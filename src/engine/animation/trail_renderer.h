@@ -1,4 +1,5 @@
-// A band that follows a moving object and fades. Nothing is drawn: it holds its settings, and knows how often it was cleared.
+// A band that follows a moving object and fades. Nothing is drawn: it holds its settings, and knows how often it was
+// cleared.
 #pragma once
 
 #include "engine/animation/curve.h"

@@ -12,8 +12,8 @@ namespace engine {
 
 class Rigidbody2D;
 
-// Of two that touch, the bouncier one counts: 0 = the blow is swallowed, 1 = nothing of it is lost. Nothing is slowed by
-// rubbing: friction is kept for who reads it.
+// Of two that touch, the bouncier one counts: 0 = the blow is swallowed, 1 = nothing of it is lost. Nothing is slowed
+// by rubbing: friction is kept for who reads it.
 class PhysicsMaterial2D : public AssetOf<PhysicsMaterial2D> {
  public:
   static constexpr const char* KindName = "physicsMaterial2D";

@@ -112,6 +112,8 @@ Box2D Path(Vector2 from, Vector2 to, float radius) {
 
 bool IsMoving(const Rigidbody2D& body) { return body.simulated && body.bodyType == Rigidbody2D::BodyType::Dynamic; }
 
+bool IsSolid(const Collider2D& a, const Collider2D& b) { return !a.isTrigger && !b.isTrigger; }
+
 float Bounciness(const Collider2D& a, const Collider2D& b) {
   const auto of = [](const Collider2D& c) { return c.sharedMaterial ? c.sharedMaterial->bounciness : 0; };
   return std::max({of(a), of(b), 0.0f});
@@ -200,8 +202,8 @@ void Physics2D::Step() {
 }
 
 void Physics2D::Tell(const Contact& contact) {
-  const auto hook = contact.ball->isTrigger || contact.other->isTrigger ? &Component::OnTriggerEnter2D
-                                                                        : &Component::OnCollisionEnter2D;
+  const bool isSolid = IsSolid(*contact.ball, *contact.other);
+  const auto hook = isSolid ? &Component::OnCollisionEnter2D : &Component::OnTriggerEnter2D;
   const auto tell = [&](const Ref<Collider2D>& hearer, const Ref<Collider2D>& other) {
     if (!hearer) return;
     const Rigidbody2D* const body = hearer->AttachedBody();
@@ -228,7 +230,7 @@ Vector2 Physics2D::PushOut(Rigidbody2D& body, const Collider2D& ball, Vector2 at
     const Collider2D* deepest = nullptr;
     Approach out;
     ForEachObstacle(ball, Path(at, at, radius), [&](const Collider2D& other) {
-      if (other.isTrigger) return;
+      if (!IsSolid(ball, other)) return;
       const Approach gap = Gap(other._outline, at);
       if (gap.distance - radius >= (deepest ? out.distance : 0)) return;
       out = {gap.distance - radius, gap.normal};
@@ -239,7 +241,7 @@ Vector2 Physics2D::PushOut(Rigidbody2D& body, const Collider2D& ball, Vector2 at
     // As far as the next wall.
     float way = radius * Skin - out.distance;
     ForEachObstacle(ball, Path(at, at + out.normal * way, radius), [&](const Collider2D& other) {
-      if (other.isTrigger || &other == deepest) return;
+      if (!IsSolid(ball, other) || &other == deepest) return;
       if (const auto met = Meet(other._outline, at, out.normal, way, radius)) way = met->distance;
     });
     at = at + out.normal * way;
@@ -256,55 +258,56 @@ void Physics2D::Move(Rigidbody2D& body, float seconds) {
   if (body.angularVelocity != 0)
     place.SetRotation((Quaternion::AngleAxis(body.angularVelocity * seconds, {0, 0, 1}) * place.Rotation()).Normalized());
 
-  Vector2 way;
   const Collider2D* const ball = body.Owner().GetComponent<CircleCollider2D>();
-  if (!ball || !ball->IsActiveAndEnabled()) {
-    body._touching.clear();
-    way = velocity * seconds;
-  } else {
-    const Vector2 start = ball->_outline.points[0];
-    const float radius = ball->_outline.radius, skin = radius * Skin;
-    Vector2 at = PushOut(body, *ball, start);
-    Vector2 swallowed, by;  // the velocity before a wall took the ball's blow without giving it back; its normal
-    for (int bounces = 0; seconds > 0 && bounces < MostBounces; ++bounces) {
-      const float speed = velocity.Length(), length = speed * seconds;
-      const Vector2 direction = Unit(velocity, {});
-      const Collider2D* wall = nullptr;
-      Approach hit{length, {}};
-      std::vector<std::pair<float, const Collider2D*>> passed;  // triggers
-      ForEachObstacle(*ball, Path(at, at + direction * length, radius), [&](const Collider2D& other) {
-        const bool isTrigger = ball->isTrigger || other.isTrigger;
-        const bool isWithin = isTrigger && Gap(other._outline, at).distance <= radius;
-        const auto met = isWithin ? Approach() : Meet(other._outline, at, direction, hit.distance, radius);
-        if (!met) return;
-        if (isTrigger) {
-          passed.emplace_back(met->distance, &other);
-        } else if (!wall || met->distance < hit.distance) {
-          hit = *met;
-          wall = &other;
-        }
-      });
-      at = at + direction * hit.distance;
-      std::ranges::stable_sort(passed, {}, &std::pair<float, const Collider2D*>::first);
-      for (const auto& [distance, other] : passed)
-        if (distance <= hit.distance) Touch(body, *ball, *other);
-      if (wall) Touch(body, *ball, *wall);
-      std::erase_if(body._touching, [&](const Ref<Collider2D>& other) {
-        return !other || Gap(other->_outline, at).distance > radius + 2 * skin;
-      });
-      if (!wall) break;
-
-      at = at + hit.normal * skin;
-      seconds -= hit.distance / speed;
-      const float blow = -Dot(velocity, hit.normal), back = blow > bounceThreshold ? Bounciness(*ball, *wall) : 0;
-      // Between two walls that hold it together it comes to rest.
-      const bool isHeld = back == 0 && hit.distance < radius && Dot(swallowed + hit.normal * -Dot(swallowed, hit.normal), by) < 0;
-      std::tie(swallowed, by) = back == 0 ? std::tuple(velocity, hit.normal) : std::tuple(Vector2(), Vector2());
-      velocity = isHeld ? Vector2() : velocity + hit.normal * (blow * (1 + back));
-    }
-    way = at - start;
-  }
+  const bool isSolid = ball && ball->IsActiveAndEnabled();
+  if (!isSolid) body._touching.clear();
+  const Vector2 way = isSolid ? Fly(body, *ball, seconds) : velocity * seconds;
   if (way != Vector2()) place.SetPosition(place.Position() + Vector3{way.x, way.y, 0});
+}
+
+Vector2 Physics2D::Fly(Rigidbody2D& body, const Collider2D& ball, float seconds) {
+  Vector2& velocity = body.velocity;
+  const Vector2 start = ball._outline.points[0];
+  const float radius = ball._outline.radius, skin = radius * Skin;
+  Vector2 at = PushOut(body, ball, start);
+  Vector2 swallowed, by;  // the velocity before a wall took the ball's blow without giving it back; its normal
+  for (int bounces = 0; seconds > 0 && bounces < MostBounces; ++bounces) {
+    const float speed = velocity.Length(), length = speed * seconds;
+    const Vector2 direction = Unit(velocity, {});
+    const Collider2D* wall = nullptr;
+    Approach hit{length, {}};
+    std::vector<std::pair<float, const Collider2D*>> passed;  // triggers
+    ForEachObstacle(ball, Path(at, at + direction * length, radius), [&](const Collider2D& other) {
+      const bool isTrigger = !IsSolid(ball, other), isWithin = isTrigger && Gap(other._outline, at).distance <= radius;
+      const auto met = isWithin ? Approach() : Meet(other._outline, at, direction, hit.distance, radius);
+      if (!met) return;
+      if (isTrigger) {
+        passed.emplace_back(met->distance, &other);
+      } else if (!wall || met->distance < hit.distance) {
+        hit = *met;
+        wall = &other;
+      }
+    });
+    at = at + direction * hit.distance;
+    std::ranges::stable_sort(passed, {}, &std::pair<float, const Collider2D*>::first);
+    for (const auto& [distance, other] : passed)
+      if (distance <= hit.distance) Touch(body, ball, *other);
+    if (wall) Touch(body, ball, *wall);
+    std::erase_if(body._touching, [&](const Ref<Collider2D>& other) {
+      return !other || !other->IsActiveAndEnabled() || Gap(other->_outline, at).distance > radius + 2 * skin;
+    });
+    if (!wall) break;
+
+    at = at + hit.normal * skin;
+    seconds -= hit.distance / speed;
+    const float blow = -Dot(velocity, hit.normal), back = blow > bounceThreshold ? Bounciness(ball, *wall) : 0;
+    // Between two walls that hold it together it comes to rest.
+    const Vector2 aside = swallowed - hit.normal * Dot(swallowed, hit.normal);
+    const bool isHeld = back == 0 && hit.distance < radius && Dot(aside, by) < 0;
+    std::tie(swallowed, by) = back == 0 ? std::tuple(velocity, hit.normal) : std::tuple(Vector2(), Vector2());
+    velocity = isHeld ? Vector2() : velocity + hit.normal * (blow * (1 + back));
+  }
+  return at - start;
 }
 
 std::vector<RaycastHit2D> Physics2D::CircleCastAll(Vector2 origin, float radius, Vector2 direction, float distance,

@@ -1,11 +1,11 @@
-// Balls that fly and bounce, for games on a board. Only balls move: a dynamic `Rigidbody2D` with a `CircleCollider2D` on the
-// same object. All else is fixed or kinematic: colliders stand where their transforms put them, of any shape. Balls don't
-// touch each other.
+// Balls that fly and bounce, for games on a board. Only balls move: a dynamic `Rigidbody2D` with a `CircleCollider2D`
+// on the same object. All else is fixed or kinematic: colliders of any shape stand where their transforms put them. Balls
+// don't touch each other.
 //
-// A step follows each fixed step. It moves every ball along its whole way, bounce by bounce, so that nothing is too fast to
-// be hit; then it tells both objects of each pair that came to touch, the ball's first, in the order in which they were
-// hit. Pairs that stay in touch aren't told again. What a handler has ended, switched off or made to be ignored by then is
-// told no more.
+// A step follows each fixed step. It moves every ball along its whole way, bounce by bounce, so that nothing is too fast
+// to be hit; then it tells both objects of each pair that came to touch, the ball's first, in the order in which they
+// were hit. Pairs that stay in touch aren't told again. What a handler has ended, switched off or made to be ignored by
+// then is told no more.
 // While no ball flies, a step costs next to nothing.
 //
 //   Physics2D& physics = Physics2D::Instance();
@@ -87,8 +87,8 @@ class Physics2D {
   // Casts may miss what was moved since the last step: this makes them look again.
   void SyncTransforms() { _isStale = true; }
 
-  // All that a moving circle touches on its way, the nearest first; triggers and balls too. What it overlaps from the start
-  // has the distance 0, unless the circle is just leaving it.
+  // All that a moving circle touches on its way, the nearest first; triggers and balls too. What it overlaps from the
+  // start has the distance 0, unless the circle is just leaving it.
   std::vector<RaycastHit2D> CircleCastAll(Vector2 origin, float radius, Vector2 direction, float distance,
                                           uint32_t layerMask = DefaultLayers);
 
@@ -102,6 +102,8 @@ class Physics2D {
 
   void Step();
   void Move(Rigidbody2D& body, float seconds);
+  // How far the ball comes, with all its bounces.
+  Vector2 Fly(Rigidbody2D& body, const Collider2D& ball, float seconds);
   // Out of solid shapes that were moved into the ball.
   Vector2 PushOut(Rigidbody2D& body, const Collider2D& ball, Vector2 at);
   void Touch(Rigidbody2D& body, const Collider2D& ball, const Collider2D& other);

@@ -57,8 +57,8 @@ class Input {
   // Those that ended leave when the frame is over; the others stand still until they are moved again.
   std::vector<Touch> touches;
 
-  // The mouse while its left button has a part in this frame, else the first finger, which has the id 0. Fingers that come
-  // while it is down don't count, nor do they after it has left.
+  // The mouse while its left button has a part in this frame, else the first finger, which has the id 0. Fingers that
+  // come while it is down don't count, nor do they after it has left.
   Pointer PrimaryPointer() const {
     const bool isHeld = IsHeld(Key::MouseLeft), wentUp = WentUp(Key::MouseLeft);
     const Touch* finger = isHeld || wentUp ? nullptr : FirstFinger();

@@ -1,12 +1,12 @@
 #include "terrain/land/land_bake.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
-#include <cstring>
 #include <initializer_list>
 #include <stdexcept>
 #include <utility>
+
+#include "engine/byte_writer.h"
 
 namespace terrain {
 
@@ -32,23 +32,15 @@ T& Living(const engine::Ref<T>& ref, const char* name) {
   return *ref;
 }
 
-template <class T>
-void Append(std::string& file, T value) {
-  char bytes[sizeof value];
-  std::memcpy(bytes, &value, sizeof value);
-  if constexpr (std::endian::native == std::endian::big) std::ranges::reverse(bytes);
-  file.append(bytes, sizeof bytes);
-}
-
 void AppendWorld(std::string& file, const BaseLandData& bounds) {
-  for (const float side : {bounds.w_left, bounds.w_right, bounds.w_top, bounds.w_bottom}) Append(file, side);
+  for (const float side : {bounds.w_left, bounds.w_right, bounds.w_top, bounds.w_bottom}) engine::AppendBytes(file, side);
 }
 
 void AppendCells(std::string& file, std::initializer_list<int32_t> numbers) {
   for (const int32_t number : numbers) {
     if (number != int16_t(number))
       throw std::overflow_error("land is too large for its file: " + std::to_string(number));
-    Append(file, int16_t(number));
+    engine::AppendBytes(file, int16_t(number));
   }
 }
 

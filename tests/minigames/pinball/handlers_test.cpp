@@ -1,5 +1,5 @@
 // Scripts may do anything when they are called, also in the middle of a blow.
-#include "minigames/pinball_board.h"
+#include "minigames/pinball/pinball_board.h"
 
 namespace minigames {
 

@@ -1,5 +1,5 @@
 // Whole rounds, played by a finger.
-#include "minigames/pinball_board.h"
+#include "minigames/pinball/pinball_board.h"
 
 namespace minigames {
 

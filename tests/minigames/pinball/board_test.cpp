@@ -2,7 +2,7 @@
 #include "engine/animation/particle_system.h"
 #include "engine/graphics/sorting_group.h"
 #include "engine/ui/canvas.h"
-#include "minigames/pinball_board.h"
+#include "minigames/pinball/pinball_board.h"
 
 namespace minigames {
 

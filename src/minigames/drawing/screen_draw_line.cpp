@@ -1,0 +1,276 @@
+#include "minigames/drawing/screen_draw_line.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "engine/console.h"
+#include "engine/graphics/gpu_device.h"
+
+namespace minigames {
+
+using engine::Color;
+using engine::RenderTarget;
+using engine::Vector2;
+
+namespace {
+
+constexpr size_t MaxMeshVertices = 60000;
+constexpr float OnePixel = 0.0001f;  // widths below it
+
+void Clear(RenderTarget& texture) {
+  const engine::PixelArea all{0, 0, texture.Width(), texture.Height()};
+  texture.Fill(all, {0, 0, 0, 0});
+  texture.FillDepth(all, 1.0f, std::nullopt);
+}
+
+bool IsFinite(Vector2 place) { return std::isfinite(place.x) && std::isfinite(place.y); }
+float Share(float value) { return std::clamp(value, 0.0f, 1.0f); }
+
+Vector2 Direction(Vector2 way) {
+  const float length = way.Length();
+  return length < 0.00001f ? Vector2() : way * (1 / length);
+}
+Vector2 RightOf(Vector2 direction) { return {direction.y, -direction.x}; }
+Vector2 Turned(Vector2 v, Vector2 by) { return {v.x * by.x - v.y * by.y, v.x * by.y + v.y * by.x}; }
+// In radians, to the left above 0.
+float Turn(Vector2 from, Vector2 to) { return std::atan2(from.x * to.y - from.y * to.x, from.x * to.x + from.y * to.y); }
+Vector2 AtAngle(float radians) { return {std::cos(radians), std::sin(radians)}; }
+
+}  // namespace
+
+void ScreenDrawLine::BeginStroke() { _openStroke = {int32_t(_lines.size()), INT32_MAX, isEraser, color, width, false}; }
+
+void ScreenDrawLine::EndStroke() {
+  if (_openStroke && size_t(_openStroke->startIndex) < _lines.size()) {
+    _openStroke->endIndex = int32_t(_lines.size()) - 1;
+    _strokes.push_back(*_openStroke);
+  }
+  _openStroke.reset();
+}
+
+void ScreenDrawLine::DrawLine(std::vector<Vector2> points) {
+  if (points.size() >= 2) _lines.push_back(std::move(points));
+}
+
+void ScreenDrawLine::DrawClearCanvasLine() {
+  const auto line = int32_t(_lines.size());
+  _lines.emplace_back();
+  _strokes.push_back({line, line, true, {1, 1, 1, 1}, 0, true});
+  _openStroke.reset();
+}
+
+void ScreenDrawLine::Undo() {
+  if (_lines.empty()) return;
+  if (_strokes.empty()) {
+    _lines.pop_back();
+    if (_openStroke) _openStroke->startIndex = std::min(_openStroke->startIndex, int32_t(_lines.size()));
+  } else {
+    const StrokeInfo last = _strokes.back();
+    _strokes.pop_back();
+    _lines.erase(_lines.begin() + last.startIndex, _lines.begin() + last.endIndex + 1);
+    if (_openStroke) _openStroke->startIndex -= last.endIndex + 1 - last.startIndex;
+  }
+  _drawnLines = 0;
+  _startsAnew = true;
+}
+
+void ScreenDrawLine::Trim(int32_t mostLines) {
+  int32_t removed = 0;
+  auto kept = _strokes.begin();
+  for (; kept != _strokes.end() && int64_t(_lines.size()) - removed > mostLines; ++kept) removed = kept->endIndex + 1;
+  _strokes.erase(_strokes.begin(), kept);
+  for (StrokeInfo& stroke : _strokes) {
+    stroke.startIndex -= removed;
+    stroke.endIndex -= removed;
+  }
+  if (_openStroke) _openStroke->startIndex -= removed;
+  _lines.erase(_lines.begin(), _lines.begin() + removed);
+  _drawnLines -= std::min(_drawnLines, size_t(removed));
+}
+
+void ScreenDrawLine::ForgetLines() {
+  _lines.clear();
+  _strokes.clear();
+  _openStroke.reset();
+  _drawnLines = 0;
+}
+
+const StrokeInfo* ScreenDrawLine::FindStroke(int32_t line) const {
+  if (_openStroke && line >= _openStroke->startIndex) return &*_openStroke;
+  const auto found = std::ranges::lower_bound(_strokes, line, {}, &StrokeInfo::endIndex);
+  return found != _strokes.end() && found->startIndex <= line ? &*found : nullptr;
+}
+
+void ScreenDrawLine::SetTarget(RenderTarget* target) {
+  if (targetRT == target) return;
+  targetRT = target;
+  ReleaseHighResRT();
+  _drawnLines = 0;
+}
+
+void ScreenDrawLine::ReleaseHighResRT() {
+  if (_highResRT) RenderTarget::ReleaseTemporary(_highResRT.Get());
+  _highResRT = nullptr;
+}
+
+RenderTarget& ScreenDrawLine::GetOrCreateHighResRT() {
+  const int factor = std::min(antiAliasing, engine::MaxTargetSide);
+  const auto side = [&](int pixels) { return int(std::min<int64_t>(int64_t(pixels) * factor, INT_MAX)); };
+  const int wide = side(targetRT->Width()), high = side(targetRT->Height());
+  if (_highResRT && _highResRT->Width() == wide && _highResRT->Height() == high) return *_highResRT;
+  ReleaseHighResRT();
+  _highResRT = CreateRT(wide, high, 0, targetRT->Format());
+  if (!_highResRT) return *targetRT;  // more than a texture can hold
+  _drawnLines = 0;
+  return *_highResRT;
+}
+
+void ScreenDrawLine::ClearRenderTexture() {
+  if (!targetRT) return engine::Console::Warning("RenderTexture未设置！");
+  if (_highResRT) Clear(*_highResRT);
+  Clear(*targetRT);
+  _drawnLines = 0;
+  _startsAnew = false;
+}
+
+void ScreenDrawLine::DrawIncrementalToRT(int32_t test_type) {
+  if (antiAliasing <= 1) ReleaseHighResRT();
+  if (!_startsAnew && _drawnLines >= _lines.size()) return;
+  if (!targetRT) return engine::Console::Warning("RenderTexture未设置！");
+  if (test_type >= 1 && test_type <= 3) return;
+
+  if (_startsAnew) ClearRenderTexture();
+  RenderTarget& target = antiAliasing > 1 ? GetOrCreateHighResRT() : *targetRT;
+  auto& device = engine::Part<engine::GpuDevice>();
+  const engine::GpuDevice::State before = device.GetState();
+  engine::GpuDevice::State own;
+  own.target.color = target;
+  own.projection = engine::Matrix4x4::Ortho(0, 1, 0, 1, -1, 1);
+  device.SetState(std::move(own));
+  DrawLines(target);
+  if (targetRT != &target && test_type != 4) device.Execute(engine::commands::Blit{target, targetRT, {}});
+  device.SetState(before);
+  if (test_type != 4 && test_type != 5) _drawnLines = _lines.size();
+}
+
+void ScreenDrawLine::DrawLines(RenderTarget& target) {
+  _halfCircle.clear();
+  for (int32_t i = 0; i <= capSegments; ++i) _halfCircle.push_back(AtAngle(std::numbers::pi_v<float> * float(i) / float(capSegments)));
+
+  for (size_t i = _drawnLines; i < _lines.size(); ++i) {
+    const StrokeInfo* stroke = FindStroke(int32_t(i));
+    if (stroke && stroke->isClearCanvas) {
+      engine::Console::Warning("出现了清空画布指令！");
+      FlushMesh();
+      Clear(target);
+      continue;
+    }
+    const Points& points = _lines[i];
+    if (!std::ranges::all_of(points, IsFinite)) continue;
+    const StrokeInfo brush = stroke ? *stroke : StrokeInfo{0, 0, isEraser, color, width};
+    if (brush.isEraser != _brush.isEraser || (brush.width < OnePixel) != (_brush.width < OnePixel)) FlushMesh();
+    _brush = brush;
+    if (brush.width < OnePixel) AddPixelLines(points);
+    else AddBand(points);
+  }
+  FlushMesh();
+}
+
+void ScreenDrawLine::AddPixelLines(const Points& points) {
+  for (size_t i = 1; i < points.size(); ++i) {
+    AddPoint(points[i - 1]);
+    AddPoint(points[i]);
+  }
+}
+
+void ScreenDrawLine::AddBand(const Points& points) {
+  Vector2 before;
+  for (size_t i = 0; i + 1 < points.size(); ++i) {
+    const Vector2 from = points[i], to = points[i + 1], direction = Direction(to - from);
+    const bool isLast = i + 2 == points.size();
+    if (i == 0) AddCap(from, direction * -1);
+    else if (!isLast) AddJoint(from, before, direction);
+    AddSegment(from, to, isLast ? nullptr : &points[i + 2]);
+    if (isLast && i > 0) AddCap(to, direction);  // else the next line's cap covers the end
+    before = direction;
+  }
+}
+
+// Its end leans towards the next one.
+void ScreenDrawLine::AddSegment(Vector2 from, Vector2 to, const Vector2* next) {
+  const Vector2 direction = Direction(to - from), side = RightOf(direction) * (_brush.width / 2);
+  Vector2 endSide = side;
+  if (next) {
+    const Vector2 nextDirection = Direction(*next - to);
+    const float turn = Turn(direction, nextDirection), degrees = std::abs(turn) * engine::Rad2Deg;
+    if (smoothJoints && degrees > 0.5f && degrees < 179.5f)
+      endSide = Turned(side, AtAngle(turn * Share(std::lerp(0.5f, 1.0f, Share(1 - degrees / 90)) * jointSmoothness * smoothStrength)));
+    else
+      endSide = RightOf(nextDirection) * (_brush.width / 2);
+  }
+  AddTriangle(from + side, from - side, to + endSide);
+  AddTriangle(from - side, to - endSide, to + endSide);
+}
+
+// Thin lines get ends a little thicker than themselves.
+void ScreenDrawLine::AddCap(Vector2 centre, Vector2 outward) {
+  const float thin = std::max(0.0f, (UsualWidth - _brush.width) / UsualWidth);
+  const Vector2 side = RightOf(outward) * (_brush.width / 2 * (1 + 0.2f * thin));
+  for (size_t i = 1; i < _halfCircle.size(); ++i)
+    AddTriangle(centre, centre + Turned(side, _halfCircle[i - 1]), centre + Turned(side, _halfCircle[i]));
+}
+
+void ScreenDrawLine::AddJoint(Vector2 centre, Vector2 in, Vector2 out) {
+  const float turn = Turn(in, out), degrees = std::abs(turn) * engine::Rad2Deg;
+  if (!smoothJoints || degrees < 2 || degrees > 178) return;
+  const int count = std::max(6, int(std::lerp(0.3f, 0.7f, Share(_brush.width / 0.05f)) * float(capSegments)));
+  const Vector2 side =
+      RightOf(in) * (_brush.width / 2 * (1 + std::lerp(1.0f, 0.5f, Share(degrees / 90)) * (smoothStrength - 1)));
+  const auto corner = [&](int i) {
+    const float share = Share(float(i) / float(count) * jointSmoothness);
+    return centre + Turned(side, AtAngle(turn * share * share * (3 - 2 * share)));
+  };
+  for (int i = 0; i < count; ++i) AddTriangle(centre, corner(i), corner(i + 1));
+}
+
+void ScreenDrawLine::AddTriangle(Vector2 a, Vector2 b, Vector2 c) {
+  if (_batch->positions.size() + 3 > MaxMeshVertices) FlushMesh();
+  for (const Vector2 corner : {a, b, c}) AddPoint(corner);
+}
+
+void ScreenDrawLine::AddPoint(Vector2 place) {
+  if (_batch->parts.empty()) _batch->parts.emplace_back();
+  _batch->parts[0].indices.push_back(int(_batch->positions.size()));
+  _batch->positions.push_back({place.x, place.y, 0});
+  _batch->colors.push_back(_brush.color);
+}
+
+void ScreenDrawLine::FlushMesh() {
+  if (_batch->positions.empty()) return;
+  static const engine::PropertyId source = "_SrcBlend", destination = "_DstBlend";
+  using engine::BlendFactor;
+  _material.SetFloat(source, float(_brush.isEraser ? BlendFactor::Zero : BlendFactor::One));
+  _material.SetFloat(destination, float(_brush.isEraser ? BlendFactor::OneMinusSrcColor : BlendFactor::OneMinusSrcAlpha));
+  _batch->parts[0].topology = _brush.width < OnePixel ? engine::Topology::Lines : engine::Topology::Triangles;
+  engine::Part<engine::GpuDevice>().Execute(engine::commands::Draw{nullptr, _batch, {}, &_material, {}});
+  _batch->positions.clear();
+  _batch->colors.clear();
+  _batch->parts[0].indices.clear();
+}
+
+void ScreenDrawLine::ResetAll() {
+  if (targetRT) ClearRenderTexture();
+  ForgetLines();
+  isEraser = false;
+  width = UsualWidth;
+  color = {0, 1, 0, 1};
+}
+
+void ScreenDrawLine::Dispose() {
+  ForgetLines();
+  isEraser = false;
+  ReleaseHighResRT();
+}
+
+}  // namespace minigames

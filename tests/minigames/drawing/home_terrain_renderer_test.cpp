@@ -1,0 +1,78 @@
+#include "minigames/drawing/home_terrain_renderer.h"
+
+#include <gtest/gtest.h>
+
+#include "core/event_dispatcher.h"
+#include "core/script/bindings.h"
+#include "engine/graphics/renderer.h"
+#include "engine/scene/game_object.h"
+#include "minigames/bindings.h"
+#include "support/scripted_game.h"
+
+namespace minigames {
+namespace {
+
+using engine::Vector2;
+using engine::Vector3;
+
+struct GroundGame : ScriptedGame {
+  GroundGame()
+      : ScriptedGame([](lua::Registry& registry) {
+          core::BindCore(registry);
+          BindMinigames(registry);
+        }) {
+    Run("GameEngine.Utils.EventDispatcher.AddEventLuaListener('ground', function(it) ground = it end)");
+    core::EventDispatcher::TriggerLuaEvent("ground", engine::Ref<HomeTerrainRenderer>(&ground));
+  }
+  const engine::Geometry& Shape() {
+    Frames(1);
+    return filter.mesh->Shape();
+  }
+  engine::GameObject& object = engine::GameObject::Create("ground");
+  engine::MeshFilter& filter = object.AddComponent<engine::MeshFilter>();
+  HomeTerrainRenderer& ground = object.AddComponent<HomeTerrainRenderer>();
+};
+
+TEST(HomeTerrainRenderer, LaysTilesAsDiamonds) {
+  GroundGame game;
+  game.Run("ground:BuildMesh(100, 4, 2) ground:SetTile(1, 0, 5, false)");
+  EXPECT_TRUE(game.filter.mesh->Shape().positions.empty()) << "until the frame ends";
+  const engine::Geometry& shape = game.Shape();
+  EXPECT_EQ(shape.positions, (std::vector<Vector3>{{1, 0, 1}, {2, 0, 0.5f}, {1, 0, 0}, {0, 0, 0.5f}}));
+  EXPECT_EQ(shape.parts[0].indices, (std::vector<int>{0, 1, 2, 2, 3, 0}));
+  EXPECT_EQ(shape.uvs[0], (std::vector<Vector2>{{0.375f, 0.5f}, {0.5f, 0.25f}, {0.375f, 0}, {0.25f, 0.25f}}));
+
+  // The same cell, turned, elsewhere; then a new one at a place of its own.
+  game.Run("ground:SetTileByWorldPos(1, 0, 50, 50, 0, true) ground:SetTileByWorldPos(1, -1, 50, 50, -1, false)");
+  game.Shape();
+  EXPECT_EQ(shape.positions.size(), 8u);
+  EXPECT_EQ(shape.positions[1], (Vector3{2, 0, 0.5f}));
+  EXPECT_EQ(shape.uvs[0][1], (Vector2{0, 0.75f}));
+  EXPECT_EQ(shape.positions[6], (Vector3{50, 0, 49.5f}));
+  EXPECT_EQ(shape.colors[6], (engine::Color{0, 0, 0, 0}));
+
+  game.Run("ground:BuildMesh(0, 1, 1) ground:SetTile(1, 0, 0, false)");
+  EXPECT_EQ(game.Shape().positions.size(), 4u) << "nothing is left of the old ground";
+}
+
+TEST(HomeTerrainRenderer, RefusesWhatItCantShowAndStaysAsItWas) {
+  GroundGame game;
+  EXPECT_NE(game.Eval("ground:SetTile(0, 0, 0, false)").find("BuildMesh"), std::string::npos);
+  game.Run("ground:BuildMesh(-1, 4, 2)");
+  EXPECT_NE(game.Eval("ground:SetTile(0, 0, 8, false)").find("no tile 8 among 8"), std::string::npos);
+  game.Run("ground:SetTile(0, 0, 7, false)");
+  EXPECT_EQ(game.Shape().positions.size(), 4u);
+}
+
+TEST(HomeTerrainRenderer, FindsTheCellOfAPlace) {
+  GroundGame game;
+  for (const auto& [gx, gy] : {std::pair{1, 0}, {0, 1}, {-7, 30}})
+    EXPECT_EQ(game.ground.WorldToGrid(game.ground.GridToWorld(gx, gy)), std::pair(gx, gy));
+  EXPECT_EQ(game.ground.WorldToGrid({0.5f, 0, 0.25f}), std::pair(0, 0));
+  EXPECT_EQ(game.ground.WorldToGrid({1.5f, 0, 0.75f}), std::pair(2, 0));
+  EXPECT_EQ(HomeTerrainRenderer::EncodeKey(1, -1), 8589934591);
+  EXPECT_EQ(HomeTerrainRenderer::EncodeKey(-1, 0), -4294967296);
+}
+
+}  // namespace
+}  // namespace minigames

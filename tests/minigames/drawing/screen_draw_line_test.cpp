@@ -1,0 +1,108 @@
+#include "minigames/drawing/screen_draw_line.h"
+
+#include <gtest/gtest.h>
+
+#include "minigames/drawing/boards.h"
+
+namespace minigames {
+namespace {
+
+using engine::Color32;
+using engine::Vector2;
+
+constexpr Color32 Blank{0, 0, 0, 0}, Green{0, 255, 0, 255};
+
+struct Lines : Boards {
+  explicit Lines(int pixels = 100) : Boards({"mine"}, pixels) {}
+  void Draw(float width, std::vector<Vector2> points) {
+    lines.width = width;
+    lines.BeginStroke();
+    lines.DrawLine(std::move(points));
+    lines.EndStroke();
+  }
+  ScreenDrawLine& lines = *Mine().drawLine;
+};
+
+TEST(ScreenDrawLine, LinesHaveRoundEndsAndJoints) {
+  struct Case { std::vector<Vector2> points; Vector2 place; bool isDrawn, isDrawnPlainly; };
+  const Case cases[] = {
+      // Of two points: round at the start only, where the next line joins.
+      {{{0.3f, 0.5f}, {0.6f, 0.5f}}, {0.22f, 0.5f}, true, true},
+      {{{0.3f, 0.5f}, {0.6f, 0.5f}}, {0.22f, 0.42f}, false, false},
+      {{{0.3f, 0.5f}, {0.6f, 0.5f}}, {0.45f, 0.58f}, true, true},
+      {{{0.3f, 0.5f}, {0.6f, 0.5f}}, {0.45f, 0.62f}, false, false},
+      {{{0.3f, 0.5f}, {0.6f, 0.5f}}, {0.62f, 0.5f}, false, false},
+      // Of three: round at the end too, and the first band leans towards the second.
+      {{{0.2f, 0.5f}, {0.5f, 0.5f}, {0.5f, 0.8f}}, {0.5f, 0.88f}, true, true},
+      {{{0.2f, 0.5f}, {0.5f, 0.5f}, {0.5f, 0.8f}}, {0.55f, 0.45f}, true, false},
+      // Of four: a fan around the outside of the bend.
+      {{{0.2f, 0.5f}, {0.5f, 0.5f}, {0.5f, 0.7f}, {0.5f, 0.8f}}, {0.575f, 0.425f}, true, false},
+      {{{0.2f, 0.5f}, {0.5f, 0.5f}, {0.5f, 0.7f}, {0.5f, 0.8f}}, {0.595f, 0.405f}, false, false},
+  };
+  for (const auto& [points, place, isDrawn, isDrawnPlainly] : cases) {
+    for (const bool smooth : {true, false}) {
+      Lines game;
+      game.lines.smoothJoints = smooth;
+      game.Draw(0.2f, points);
+      EXPECT_EQ(game.At(place), (smooth ? isDrawn : isDrawnPlainly) ? Green : Blank)
+          << points.size() << " points, " << place.x << " " << place.y << " smooth " << smooth;
+    }
+  }
+}
+
+TEST(ScreenDrawLine, ThinLinesHaveThickerEndsAndTheThinnestArePixels) {
+  Lines game(1001);
+  game.Draw(0.01f, {{0.5f, 0.5f}, {0.9f, 0.5f}});
+  game.Draw(0.00005f, {{0.1f, 0.1f}, {0.9f, 0.1f}});
+  const engine::Image picture = game.Picture();
+  EXPECT_EQ(picture.At(495, 500), Green);  // 5.5 pixels beyond
+  EXPECT_EQ(picture.At(494, 500), Blank);
+  int thickness = 0;
+  for (int y = 50; y < 150; ++y) thickness += picture.At(500, y) == Green;
+  EXPECT_EQ(thickness, 1);
+}
+
+TEST(ScreenDrawLine, ClearsEverythingBeforeAMark) {
+  Lines game;
+  for (const float y : {0.1f, 0.3f, 0.5f}) game.Draw(0.1f, {{0.1f, y}, {0.9f, y}});
+  game.lines.DrawClearCanvasLine();
+  game.Draw(0.1f, {{0.1f, 0.7f}, {0.9f, 0.7f}});
+  EXPECT_EQ(game.At({0.5f, 0.3f}), Blank);
+  EXPECT_EQ(game.At({0.5f, 0.7f}), Green);
+  game.lines.Undo();
+  game.lines.Undo();
+  EXPECT_EQ(game.At({0.5f, 0.3f}), Green);
+  EXPECT_EQ(game.At({0.5f, 0.7f}), Blank);
+}
+
+TEST(ScreenDrawLine, DrawsFinerAndScalesDown) {
+  Lines game;
+  game.lines.antiAliasing = 2;
+  const auto shades = [&](float y) {
+    int count = 0;
+    const engine::Image picture = game.Picture();
+    for (int x = 0; x < 100; ++x) {
+      const int alpha = picture.At(x, int(y * 100)).a;
+      count += alpha > 0 && alpha < 255;
+    }
+    return count;
+  };
+  game.Draw(0.1f, {{0.1f, 0.1f}, {0.5f, 0.9f}});
+  EXPECT_GT(shades(0.5f), 0);
+  game.Draw(0.1f, {{0.9f, 0.1f}, {0.8f, 0.9f}});
+  EXPECT_EQ(game.At({0.3f, 0.5f}), Green) << "the picture so far stays";
+  game.lines.antiAliasing = 1 << 30;  // more than a texture can hold
+  game.Draw(0.1f, {{0.1f, 0.5f}, {0.9f, 0.5f}});
+  EXPECT_EQ(game.At({0.5f, 0.5f}), Green);
+}
+
+TEST(ScreenDrawLine, AnotherCanvasGetsTheWholePicture) {
+  Lines game;
+  game.Draw(0.1f, {{0.1f, 0.5f}, {0.9f, 0.5f}});
+  const engine::Image before = game.Picture();
+  game.Mine().Owner().GetComponent<engine::RawImage>()->texture = ScreenDrawLine::CreateRT(100, 100);
+  EXPECT_TRUE(game.Picture() == before);
+}
+
+}  // namespace
+}  // namespace minigames

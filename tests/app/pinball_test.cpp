@@ -4,6 +4,7 @@
 #include "app/boot/published_game.h"
 #include "core/event_dispatcher.h"
 #include "core/script/lua_script_mgr.h"
+#include "engine/graphics/renderer.h"
 #include "engine/host/input.h"
 #include "terrain/scene/camera_utils.h"
 
@@ -31,6 +32,11 @@ class PinballPlayer {
       end
       function take() local all = table.concat(log, " ") log = {} return all end
     )lua");
+    // The pictures take real time.
+    run.Until([&] {
+      const auto* ball = run.player.Find("Ball_0")->GetComponent<engine::SpriteRenderer>();
+      return ball->sprite != nullptr;
+    });
     Frames(100);
   }
 
@@ -76,6 +82,10 @@ TEST(PinballGame, IsLostAndWonByAFinger) {
   player.Touch({1.5f, 0}, engine::TouchPhase::Moved);
   player.Script("GameEngine.Utils.ScreenCaptureHelper.ScreenCapture(function(_, _, path) print(path) end, 540, 1200, true, 'pinball')");
   player.Frames(10);
+  for (auto* d : player.board->GetTransform().Find("TrajectoryDots")->Owner().GetComponentsInChildren<engine::SpriteRenderer>(true)) {
+    auto p = d->GetTransform().Position();
+    printf("%s %d %d %s %f %f %f order %d %s\n", d->Name().c_str(), d->Owner().ActiveInHierarchy(), d->Enabled(), d->sprite ? d->sprite->Name().c_str() : "-", p.x, p.y, p.z, d->sortingOrder, d->sortingLayerName.c_str());
+  }
   EXPECT_EQ(player.Shoot({0, 0}, {0.3f, 0}), "");
   player.Script("GameEngine.Utils.ScreenCaptureHelper.ScreenCapture(function(_, _, path) print(path) end, 540, 1200, true, 'pinball2')");
   player.Frames(10);

@@ -38,12 +38,13 @@ bool PinBallDisplay::SetupUICameraMode(engine::RectTransform* areaRect) {
   _rtRect = areaRect;
   const int layer = _board.Owner().Layer();
   core::SceneObjectExtensions::SetLayerRecursively(_board.Owner(), layer);
-  const Canvas* canvas = areaRect ? Canvas::Of(*areaRect) : nullptr;
+  Canvas* canvas = areaRect ? Canvas::Of(*areaRect) : nullptr;
   _uiCam = canvas ? canvas->EventCamera() : nullptr;
   if (!_uiCam) {
     engine::Console::Error("[PinBallGame] SetupUICameraMode: 找不到 UI 相机");
     return false;
   }
+  canvas->Root().FitScreen();  // one that was made just now doesn't know its size yet
   _uiCam->cullingMask |= 1u << layer;
   if (_gameCam) _gameCam->SetEnabled(false);
   _inputCam = _uiCam;
@@ -68,8 +69,12 @@ void PinBallDisplay::FitToParentRect(const engine::RectTransform& areaRect) {
   place.localPosition = {area.x + area.width / 2, area.y + area.height / 2, 0};
   const float scale = std::min(area.width / PinBallField::GW, area.height / PinBallField::GH);
   place.localScale = {scale, scale, scale};
-  _worldScale = place.LossyScale().x;
-  if (_worldScale < 1e-4f) _worldScale = 1;
+  _isFitted = true;
+}
+
+float PinBallDisplay::WorldScale() const {
+  const float scale = _isFitted ? _board.GetTransform().LossyScale().x : 1;
+  return scale < 1e-4f ? 1 : scale;
 }
 
 void PinBallDisplay::SetSortingOrderBase(int sortingOrder) {

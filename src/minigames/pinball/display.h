@@ -38,7 +38,8 @@ class PinBallDisplay {
   // 0 when no camera shows it.
   float GetGameWidthScreenPixels() const;
 
-  float WorldScale() const { return _worldScale; }  // of a unit of the field
+  // Of a unit of the field. It follows the canvas, which follows the screen.
+  float WorldScale() const;
 
  private:
   void FitToParentRect(const engine::RectTransform& areaRect);
@@ -49,7 +50,7 @@ class PinBallDisplay {
   engine::Ref<engine::RectTransform> _rtRect;
   engine::Ref<engine::Camera> _gameCam, _inputCam, _uiCam;
   engine::Vector3 _lastWorldPos;
-  float _worldScale = 1;
+  bool _isFitted = false;  // into a rectangle
   std::string _sortingLayerName = "Default";
   int _sortingOrder = 0, _appliedOrder = 0;  // the second one is what renderers of earlier days have been shifted by
 };

@@ -43,7 +43,8 @@ bool PinBallGamePropTrigger::BlocksTrajectory() const { return std::ranges::any_
 
 void PinBallGamePropTrigger::ProcessBallHit(engine::Collider2D& other) {
   auto* ball = other.Owner().GetComponent<PinBallGameBall>();
-  if (!ball || _collected) return;
+  // The ball hears of it first, and its script may have begun another stage: this prop is of the old one then.
+  if (!ball || _collected || !Owner().ActiveInHierarchy()) return;
   // It may meet several colliders of this prop at once.
   const int64_t frame = engine::Player::Current().clock.FrameCount();
   const int id = ball->Owner().InstanceId();

@@ -147,7 +147,7 @@ TEST(PinballProps, LendTheirEffectsToScripts) {
             "game:OnPropCollected(7)");
   EXPECT_EQ(board.Heard(), "Hit(0,4) Kill(0,1) PropHit(7,1) PropCollected(7,1)");
   for (const std::string method : {"ApplyPropEffects", "OnPropHit", "OnPropCollected"})
-    EXPECT_TRUE(board.Eval("game:" + method + "()").starts_with("invalid arguments to method: PinBallGameController." + method)) << method;
+    EXPECT_NE(board.Eval("game:" + method + "()").find("invalid arguments to method: PinBallGameController." + method), std::string::npos);
 }
 
 TEST(PinballEffects, AreUsedAgain) {

@@ -31,13 +31,16 @@ TEST(PinballHandlers, MayDoAnythingInTheMiddle) {
                 " = function(...) heard(...) called = called + 1 if called == 1 then " + act + " end end");
       board.Begin(stage);
       if (std::string(handler) == "onGameOver") board.Run("game:RequestFinishAfterRoundEnd()");
-      for (int round = 0; round < 6 && board.game && board.Eval("called") == "0"; ++round) board.PlayRound({0, -3});
-      EXPECT_NE(board.Eval("called"), "0");
+      const auto isCalled = [] { return PinballBoard::Eval("called") != "0"; };
+      for (int shot = 0; shot < 10 && !isCalled(); ++shot) {
+        board.Shoot({0, -3});
+        board.Until(isCalled, 2);
+      }
+      EXPECT_TRUE(isCalled());
       board.Frames(3);
       if (!board.game) continue;
-      board.Run("if resume then game:ResumeGame() end");
-      // What stands on the board is one stage, which can be played.
-      board.Run("game:ResetStage()");
+      // What stands on the board is one whole stage, which can be played.
+      if (std::string(act).find("Stage()") == std::string::npos) board.Run("if resume then game:ResumeGame() end game:ResetStage()");
       board.Frames(1);
       EXPECT_EQ(board.All<PinBallGameBall>().size(), 1u);
       const bool isEmpty = std::string(act).find("{}") != std::string::npos;

@@ -4,7 +4,6 @@
 #include "app/boot/published_game.h"
 #include "core/event_dispatcher.h"
 #include "core/script/lua_script_mgr.h"
-#include "engine/graphics/renderer.h"
 #include "engine/host/input.h"
 #include "terrain/scene/camera_utils.h"
 
@@ -30,38 +29,29 @@ class PinballPlayer {
           if own then own(...) end
         end
       end
-      function take() local all = table.concat(log, " ") log = {} return all end
     )lua");
-    // The pictures take real time.
-    run.Until([&] {
-      const auto* ball = run.player.Find("Ball_0")->GetComponent<engine::SpriteRenderer>();
-      return ball->sprite != nullptr;
-    });
     Frames(100);
   }
 
   static void Script(std::string_view text) { core::LuaScriptMgr::Instance().DoString(text); }
-  static std::string Heard() { return core::LuaScriptMgr::Instance().DoString<std::string>("return take()"); }
+  static std::string Heard() { return core::LuaScriptMgr::Instance().DoString<std::string>("return table.concat(log, ' ')"); }
   // A physics step each.
   void Frames(int count) {
     while (count-- > 0) run.player.Frame(0.02f);
   }
 
-  // The finger drags to a place of the field and lets go; until all balls are back.
-  std::string Shoot(engine::Vector2 from, engine::Vector2 to) {
-    Touch(from, engine::TouchPhase::Began);
+  // The finger drags to a place of the field and lets go. What the scripts hear until all balls are back.
+  std::string Shoot(engine::Vector2 to) {
+    Script("log = {}");
+    Touch({0, 0}, engine::TouchPhase::Began);
     Touch(to, engine::TouchPhase::Moved);
     Touch(to, engine::TouchPhase::Ended);
-    std::string heard;
-    for (int i = 0; i < 4000 && heard.find("RoundEnd") == std::string::npos; ++i) {
-      Frames(1);
-      heard += (heard.empty() ? "" : " ") + Heard();
-      if (heard.ends_with(' ')) heard.pop_back();
-    }
-    return heard;
+    for (int i = 0; i < 4000 && Heard().find("RoundEnd") == std::string::npos; ++i) Frames(1);
+    return Heard();
   }
   void Touch(engine::Vector2 place, engine::TouchPhase phase) {
-    const auto at = terrain::CameraUtils::GetSceneCamera()->WorldToScreenPoint(board->GetTransform().TransformPoint({place.x, place.y, 0}));
+    const engine::Vector3 world = board->GetTransform().TransformPoint({place.x, place.y, 0});
+    const engine::Vector3 at = terrain::CameraUtils::GetSceneCamera()->WorldToScreenPoint(world);
     engine::Part<engine::Input>().touches = {{0, {at.x, at.y}, phase}};
     Frames(1);
   }
@@ -74,21 +64,29 @@ class PinballPlayer {
 
 TEST(PinballGame, IsLostAndWonByAFinger) {
   PublishedGame game;
-  std::filesystem::copy(PINBALL_GAME, game.game, std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
+  using Copy = std::filesystem::copy_options;
+  std::filesystem::copy(PINBALL_GAME, game.game, Copy::recursive | Copy::overwrite_existing);
   game.Publish();
   game.Install();
   PinballPlayer player(game);
-  player.Touch({0, 0}, engine::TouchPhase::Began);
-  player.Touch({1.5f, 0}, engine::TouchPhase::Moved);
-  player.Script("GameEngine.Utils.ScreenCaptureHelper.ScreenCapture(function(_, _, path) print(path) end, 540, 1200, true, 'pinball')");
-  player.Frames(10);
-  for (auto* d : player.board->GetTransform().Find("TrajectoryDots")->Owner().GetComponentsInChildren<engine::SpriteRenderer>(true)) {
-    auto p = d->GetTransform().Position();
-    printf("%s %d %d %s %f %f %f order %d %s\n", d->Name().c_str(), d->Owner().ActiveInHierarchy(), d->Enabled(), d->sprite ? d->sprite->Name().c_str() : "-", p.x, p.y, p.z, d->sortingOrder, d->sortingLayerName.c_str());
-  }
-  EXPECT_EQ(player.Shoot({0, 0}, {0.3f, 0}), "");
-  player.Script("GameEngine.Utils.ScreenCaptureHelper.ScreenCapture(function(_, _, path) print(path) end, 540, 1200, true, 'pinball2')");
-  player.Frames(10);
-  std::filesystem::copy(game.store, "/tmp/pb_store", std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
+  // Past everything: the shapes rise to the line.
+  const std::string missed = "BallFired(4) BallFired(3) BallFired(2) BallFired(1) BallFired(0) "
+                             "BallLost(4) BallLost(3) BallLost(2) BallLost(1) BallLost(0) RoundEnd(";
+  for (const char* end : {"1) WaveCleared(1)", "2)", "3)", "4)", "5) GameOver(danger_line)"})
+    EXPECT_EQ(player.Shoot({2.4f, 0.9f}), missed + end);
+  EXPECT_TRUE(player.run.console.Has("danger_line after 0 points"));
+
+  player.Script("game:ResetStage()");
+  player.Frames(100);
+  EXPECT_EQ(player.Shoot({0.1f, 0}),
+            "BallFired(4) BallFired(3) Hit(0,1) BallFired(2) Hit(0,1) BallFired(1) Hit(0,1) BallFired(0) Kill(0,1) Hit(0,1) "
+            "BallLost(4) BallLost(3) BallLost(2) BallLost(1) BallLost(0) RoundEnd(1) WaveCleared(1)");
+  EXPECT_EQ(player.Shoot({-1.2f, 0}),
+            "BallFired(4) BallFired(3) BallFired(2) Hit(1,1) BallFired(1) Hit(1,1) PropHit(1,1) PropCollected(1,1) BallFired(0) "
+            "Kill(1,1) Hit(1,1) Hit(2,1) Hit(2,1) Hit(2,1) BallLost(4) BallLost(3) BallLost(2) BallLost(1) BallLost(0) RoundEnd(2)");
+  EXPECT_EQ(player.Shoot({-0.8f, 0}),
+            "BallFired(5) BallFired(4) BallFired(3) Hit(2,1) BallFired(2) Hit(2,1) BallFired(1) Kill(2,1) Hit(2,1) BallFired(0) "
+            "BallLost(5) BallLost(4) BallLost(3) BallLost(2) BallLost(1) BallLost(0) RoundEnd(3) AllCleared()");
+  EXPECT_TRUE(player.run.console.Has("won with 13 points"));
   EXPECT_EQ(player.run.console.Errors(), std::vector<std::string>());
 }

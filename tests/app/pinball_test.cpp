@@ -34,7 +34,9 @@ class PinballPlayer {
   }
 
   static void Script(std::string_view text) { core::LuaScriptMgr::Instance().DoString(text); }
-  static std::string Heard() { return core::LuaScriptMgr::Instance().DoString<std::string>("return table.concat(log, ' ')"); }
+  static std::string Heard() {
+    return core::LuaScriptMgr::Instance().DoString<std::string>("return table.concat(log, ' ')");
+  }
   // A physics step each.
   void Frames(int count) {
     while (count-- > 0) run.player.Frame(0.02f);
@@ -78,14 +80,18 @@ TEST(PinballGame, IsLostAndWonByAFinger) {
 
   player.Script("game:ResetStage()");
   player.Frames(100);
-  EXPECT_EQ(player.Shoot({0.1f, 0}),
-            "BallFired(4) BallFired(3) Hit(0,1) BallFired(2) Hit(0,1) BallFired(1) Hit(0,1) BallFired(0) Kill(0,1) Hit(0,1) "
-            "BallLost(4) BallLost(3) BallLost(2) BallLost(1) BallLost(0) RoundEnd(1) WaveCleared(1)");
+  EXPECT_EQ(
+      player.Shoot({0.1f, 0}),
+      "BallFired(4) BallFired(3) Hit(0,1) BallFired(2) Hit(0,1) BallFired(1) Hit(0,1) BallFired(0) Kill(0,1) Hit(0,1) "
+      "BallLost(4) BallLost(3) BallLost(2) BallLost(1) BallLost(0) RoundEnd(1) WaveCleared(1)");
   EXPECT_EQ(player.Shoot({-1.2f, 0}),
-            "BallFired(4) BallFired(3) BallFired(2) Hit(1,1) BallFired(1) Hit(1,1) PropHit(1,1) PropCollected(1,1) BallFired(0) "
-            "Kill(1,1) Hit(1,1) Hit(2,1) Hit(2,1) Hit(2,1) BallLost(4) BallLost(3) BallLost(2) BallLost(1) BallLost(0) RoundEnd(2)");
+            "BallFired(4) BallFired(3) BallFired(2) Hit(1,1) BallFired(1) Hit(1,1) PropHit(1,1) PropCollected(1,1) "
+            "BallFired(0) "
+            "Kill(1,1) Hit(1,1) Hit(2,1) Hit(2,1) Hit(2,1) BallLost(4) BallLost(3) BallLost(2) BallLost(1) BallLost(0) "
+            "RoundEnd(2)");
   EXPECT_EQ(player.Shoot({-0.8f, 0}),
-            "BallFired(5) BallFired(4) BallFired(3) Hit(2,1) BallFired(2) Hit(2,1) BallFired(1) Kill(2,1) Hit(2,1) BallFired(0) "
+            "BallFired(5) BallFired(4) BallFired(3) Hit(2,1) BallFired(2) Hit(2,1) BallFired(1) Kill(2,1) Hit(2,1) "
+            "BallFired(0) "
             "BallLost(5) BallLost(4) BallLost(3) BallLost(2) BallLost(1) BallLost(0) RoundEnd(3) AllCleared()");
   EXPECT_TRUE(player.run.console.Has("won with 13 points"));
   EXPECT_EQ(player.run.console.Errors(), std::vector<std::string>());

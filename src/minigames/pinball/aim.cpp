@@ -32,7 +32,8 @@ Vector2 Reflected(Vector2 way, Vector2 normal) { return way - normal * (2 * Dot(
 
 void PinBallAim::Init() {
   _trajectoryDotsRoot = &engine::GameObject::Create("TrajectoryDots", &_game.GetTransform());
-  _trajectoryDotsRoot->GetTransform().localScale = {TrajectoryDotRootScale, TrajectoryDotRootScale, TrajectoryDotRootScale};
+  _trajectoryDotsRoot->GetTransform().localScale = {TrajectoryDotRootScale, TrajectoryDotRootScale,
+                                                    TrajectoryDotRootScale};
   _trajectoryDotsRoot->SetLayer(_game.Owner().Layer());
   _trajectoryDotsRoot->SetActive(false);
   _sprite.Load("Module/Pinball", "pinball_img_guide_dot", [this](engine::Sprite& sprite) {
@@ -58,7 +59,8 @@ void PinBallAim::Drop() {
 
 void PinBallAim::UpdateAim() {
   const Vector3 funnel = _game.GetTransform().TransformPoint({_funnel.x, _funnel.y, 0});
-  const Vector3 pointer = _game.Display().ScreenToGameWorld(engine::Part<engine::Input>().PrimaryPointer().position, funnel);
+  const Vector3 pointer =
+      _game.Display().ScreenToGameWorld(engine::Part<engine::Input>().PrimaryPointer().position, funnel);
   const Vector2 way{pointer.x - funnel.x, std::min(pointer.y - funnel.y, -0.01f)};  // never upwards
   const float length = way.Length();
   if (!(length >= 0.1f)) return Drop();
@@ -106,15 +108,18 @@ std::vector<Vector2> PinBallAim::TrajectoryPreview(Vector2 origin, Vector2 veloc
   return points;
 }
 
-std::optional<PinBallAim::Hit> PinBallAim::TryGetTrajectoryHit(Vector2 pos, Vector2 castDir, float remainingDistance) const {
+std::optional<PinBallAim::Hit> PinBallAim::TryGetTrajectoryHit(Vector2 pos, Vector2 castDir,
+                                                               float remainingDistance) const {
   const float scale = _game.Display().WorldScale();
   const float radius = _game.BallRadius() * scale, skin = std::max(0.01f * scale, 0.0025f);
   auto hits = engine::Physics2D::Instance().CircleCastAll(pos, radius, castDir, remainingDistance);
-  std::erase_if(hits, [&](const engine::RaycastHit2D& hit) { return !hit.collider || !IsTrajectoryCollision(*hit.collider); });
+  std::erase_if(
+      hits, [&](const engine::RaycastHit2D& hit) { return !hit.collider || !IsTrajectoryCollision(*hit.collider); });
   if (hits.empty()) return std::nullopt;
   const engine::RaycastHit2D& best = *std::ranges::min_element(hits, {}, &engine::RaycastHit2D::distance);
 
-  // Where several shapes are met at once, as in a corner, all of them turn the ball, the more the straighter it hits them.
+  // Where several shapes are met at once, as in a corner, all of them turn the ball, the more the straighter it hits
+  // them.
   const float tolerance = std::max(2 * skin, 0.12f * radius);
   Vector2 normal, centroid;
   float sum = 0;
@@ -134,7 +139,8 @@ bool PinBallAim::IsTrajectoryCollision(const Collider2D& collider) const {
   if (!collider.Enabled() || collider.isTrigger || collider.Owner().GetComponent<PinBallGameBall>()) return false;
   if (_game.IsBelowGate(collider) || _game.IsBallRecoveryCollider(&collider)) return false;
   if (_game.IsBoundaryCollider(&collider)) return true;
-  if (const auto* prop = collider.Owner().GetComponentInParent<PinBallGamePropTrigger>()) return prop->BlocksTrajectory();
+  if (const auto* prop = collider.Owner().GetComponentInParent<PinBallGamePropTrigger>())
+    return prop->BlocksTrajectory();
   return collider.Owner().GetComponent<PinBallGameShape>() != nullptr;
 }
 

@@ -1,7 +1,8 @@
-// Where the next balls of a pinball board will go: the finger gives direction and force, and a dotted line shows the way up to
-// the second bounce. For the board's controller.
+// Where the next balls of a pinball board will go: the finger gives direction and force, and a dotted line shows the
+// way up to the second bounce. For the board's controller.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "engine/colliders/physics_2d.h"

@@ -1,5 +1,5 @@
-// What props do to the board around them. Every blow may end in a script's handler, which may begin another stage: then the
-// rest of an effect is dropped.
+// What props do to the board around them. Every blow may end in a script's handler, which may begin another stage: then
+// the rest of an effect is dropped.
 #include <algorithm>
 
 #include "minigames/pinball/field.h"
@@ -21,8 +21,8 @@ bool IsWithin(const engine::Component& piece, Vector3 center, float radius) {
 
 }  // namespace
 
-void PinBallTargetField::ApplyPropEffects(Vector3 center, const std::vector<PropEffectData>& effects, PinBallGameBall* triggerBall,
-                                          PinBallGamePropTrigger* sourceProp) {
+void PinBallTargetField::ApplyPropEffects(Vector3 center, const std::vector<PropEffectData>& effects,
+                                          PinBallGameBall* triggerBall, PinBallGamePropTrigger* sourceProp) {
   const int stage = _game.Stage();
   const engine::Ref<PinBallGameBall> ball = triggerBall;
   const engine::Ref<PinBallGamePropTrigger> source = sourceProp;
@@ -70,7 +70,8 @@ void PinBallTargetField::DamagePropsInRadius(Vector3 center, float radius, int32
   const auto props = _propObjects;  // each may explode in its turn, and take others from the list
   for (size_t i = props.size(); i-- > 0 && _game.Stage() == stage;) {
     auto* prop = props[i] ? props[i]->GetComponent<PinBallGamePropTrigger>() : nullptr;
-    if (prop && prop != sourceProp && prop->HasHp() && IsWithin(*prop, center, radius)) prop->TakeDamage(damage, ball.Get());
+    if (prop && prop != sourceProp && prop->HasHp() && IsWithin(*prop, center, radius))
+      prop->TakeDamage(damage, ball.Get());
   }
 }
 

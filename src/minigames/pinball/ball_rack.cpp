@@ -18,7 +18,8 @@ constexpr Vector3 BallGridStartLocalPos{0.055f, 4.239f, 0};
 constexpr float BallGridRowSpacing = 0.34f, BallGridColumnSpacing = 0.5f;
 constexpr size_t BallGridRows = 4, VisibleBallReserveCapacity = 16;
 // From the floor up the right side, into the rack.
-constexpr Vector2 RecoveryPathPoints[]{{2.35f, -5.33f}, {2.83f, -4.78f}, {2.83f, 4.08f}, {2.52f, 4.40f}, {2.18f, 4.40f}};
+constexpr Vector2 RecoveryPathPoints[]{
+    {2.35f, -5.33f}, {2.83f, -4.78f}, {2.83f, 4.08f}, {2.52f, 4.40f}, {2.18f, 4.40f}};
 
 constexpr auto IsGone = [](const auto& ref) { return !ref; };
 
@@ -98,7 +99,8 @@ void PinBallRack::RefreshParkedBallDisplay() {
     ball.SetDisplayVisible(i < VisibleBallReserveCapacity);
     if (i < VisibleBallReserveCapacity)
       ball.GetTransform().localPosition =
-          BallGridStartLocalPos + Vector3{BallGridColumnSpacing * float(i / BallGridRows), BallGridRowSpacing * float(i % BallGridRows)};
+          BallGridStartLocalPos +
+          Vector3{BallGridColumnSpacing * float(i / BallGridRows), BallGridRowSpacing * float(i % BallGridRows)};
   }
 }
 

@@ -1,5 +1,5 @@
-// All balls of a pinball stage and their ways: from the rack through the funnel into the field, and from the floor back into
-// the rack. For the board's controller, which decides when.
+// All balls of a pinball stage and their ways: from the rack through the funnel into the field, and from the floor back
+// into the rack. For the board's controller, which decides when.
 #pragma once
 
 #include <vector>
@@ -22,8 +22,8 @@ class PinBallRack {
   void ParkBalls();
   // Fires them one after another; for the board to host.
   engine::Routine LaunchSequence(engine::Vector3 start, engine::Vector2 impulse);
-  // A frame of the shooting: moves those on their way back, and ends the flight of those that left the field, lie still or
-  // take too long.
+  // A frame of the shooting: moves those on their way back, and ends the flight of those that left the field, lie still
+  // or take too long.
   void Update(float seconds, bool isTimeOver);
   void BeginBallRecovery(PinBallGameBall* ball);
 

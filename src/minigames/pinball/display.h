@@ -32,8 +32,8 @@ class PinBallDisplay {
     renderer.sortingOrder = _sortingOrder + orderOnBoard;
   }
 
-  // `reference` is a place of the board in the world: it tells how far away the board is. What can't be mapped gives the
-  // last answer again.
+  // `reference` is a place of the board in the world: it tells how far away the board is. What can't be mapped gives
+  // the last answer again.
   engine::Vector3 ScreenToGameWorld(engine::Vector2 screenPos, engine::Vector3 reference);
   // 0 when no camera shows it.
   float GetGameWidthScreenPixels() const;

@@ -40,7 +40,8 @@ void PinBallEffectPool::PlayDeathFx(std::string_view fxId, engine::Vector3 local
   _activeFxStates.push_back({found->first, instance, GetFxLifetime(*instance)});
 }
 
-PinBallEffectPool::Instance PinBallEffectPool::TakeInstance(const std::string& templateName, const GameObject& original) {
+PinBallEffectPool::Instance PinBallEffectPool::TakeInstance(const std::string& templateName,
+                                                            const GameObject& original) {
   auto& idle = _fxPoolByTemplateName[templateName];
   while (!idle.empty()) {
     const Instance instance = idle.back();

@@ -12,7 +12,8 @@ namespace {
 
 constexpr engine::Color NumberTextColor{254 / 255.0f, 254 / 255.0f, 254 / 255.0f, 1};
 constexpr engine::Color NumberOutlineColor{75 / 255.0f, 75 / 255.0f, 75 / 255.0f, 1};
-constexpr engine::Vector3 NumberOutlineOffsets[]{{-0.045f, 0, 0.01f}, {0.045f, 0, 0.01f}, {0, -0.045f, 0.01f}, {0, 0.045f, 0.01f}};
+constexpr engine::Vector3 NumberOutlineOffsets[]{
+    {-0.045f, 0, 0.01f}, {0.045f, 0, 0.01f}, {0, -0.045f, 0.01f}, {0, 0.045f, 0.01f}};
 
 TextMesh& MakeText(engine::GameObject& shape) {
   engine::GameObject& made = engine::GameObject::Create("HPText", &shape.GetTransform());

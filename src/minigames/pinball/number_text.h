@@ -13,8 +13,8 @@ class PinBallDisplay;
 
 class PinBallNumber {
  public:
-  // Takes the child "HPText" with its "Outline_0" to "Outline_3", or makes a plain one. Texts stand in the shape's sorting
-  // group if it has one, else by themselves; `display` may be missing.
+  // Takes the child "HPText" with its "Outline_0" to "Outline_3", or makes a plain one. Texts stand in the shape's
+  // sorting group if it has one, else by themselves; `display` may be missing.
   void Setup(engine::GameObject& shape, bool isGrouped, const PinBallDisplay* display);
   void Show(int32_t number);
 

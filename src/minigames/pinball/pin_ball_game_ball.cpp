@@ -55,13 +55,14 @@ void PinBallGameBall::Fire(engine::Vector2 impulse) {
 }
 
 void PinBallGameBall::SetBallSpriteVariant(int32_t variant) {
-  _sprite.Load("Module/Pinball", variant == 2 ? "pinball_img_sphere02" : "pinball_img_sphere01", [this](engine::Sprite& sprite) {
-    auto* renderer = Sr();
-    if (!renderer) return;
-    renderer->sprite = &sprite;
-    renderer->SetEnabled(_displayVisible);
-    SetGray(_isGray);
-  });
+  _sprite.Load("Module/Pinball", variant == 2 ? "pinball_img_sphere02" : "pinball_img_sphere01",
+               [this](engine::Sprite& sprite) {
+                 auto* renderer = Sr();
+                 if (!renderer) return;
+                 renderer->sprite = &sprite;
+                 renderer->SetEnabled(_displayVisible);
+                 SetGray(_isGray);
+               });
 }
 
 void PinBallGameBall::SetGray(bool gray) {
@@ -94,7 +95,8 @@ void PinBallGameBall::SetCollisionEnabled(bool enabled) {
 void PinBallGameBall::OnCollisionEnter2D(engine::Collider2D& other) {
   if (auto* body = Rb(); body && !std::exchange(_gravityActivated, true)) body->gravityScale = _launchGravityScale;
   const engine::Ref<engine::Collider2D> touched = &other;
-  if (TouchBoundary(other, "collision") || !controller || !controller->Tell(controller->onCollision) || !touched) return;
+  if (TouchBoundary(other, "collision") || !controller || !controller->Tell(controller->onCollision) || !touched)
+    return;
   if (auto* shape = other.Owner().GetComponent<PinBallGameShape>()) controller->OnBallHitShape(this, shape);
 }
 

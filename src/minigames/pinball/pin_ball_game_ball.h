@@ -1,5 +1,5 @@
-// One ball of a pinball board: how it looks, flies, and what happens when it touches something. The board's rack moves it
-// from one condition to the next.
+// One ball of a pinball board: how it looks, flies, and what happens when it touches something. The board's rack moves
+// it from one condition to the next.
 #pragma once
 
 #include "engine/animation/trail_renderer.h"

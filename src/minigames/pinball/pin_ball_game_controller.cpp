@@ -61,18 +61,21 @@ void PinBallGameController::LogBoundary(const char* label, const Transform* root
   if (!root) return GameLogger::WarningNoStack("[PinBallGame] {0} root not found", label);
   const auto colliders = root->Owner().GetComponentsInChildren<Collider2D>(true);
   const Vector3 place = root->localPosition, scale = root->localScale;
-  GameLogger::WarningNoStack("[PinBallGame] {0} root={1} collider_count={2} localPos=({3},{4},{5}) localScale=({6},{7},{8})", label,
-                             PathOf(*root), colliders.size(), place.x, place.y, place.z, scale.x, scale.y, scale.z);
+  GameLogger::WarningNoStack(
+      "[PinBallGame] {0} root={1} collider_count={2} localPos=({3},{4},{5}) localScale=({6},{7},{8})", label,
+      PathOf(*root), colliders.size(), place.x, place.y, place.z, scale.x, scale.y, scale.z);
   for (size_t i = 0; i < colliders.size(); ++i) {
     const Collider2D& collider = *colliders[i];
-    GameLogger::WarningNoStack("[PinBallGame] {0} collider[{1}] path={2} type={3} enabled={4} isTrigger={5} offset=({6},{7})", label,
-                               i, PathOf(collider.GetTransform()), collider.Type().name, collider.Enabled(), collider.isTrigger,
-                               collider.offset.x, collider.offset.y);
+    GameLogger::WarningNoStack(
+        "[PinBallGame] {0} collider[{1}] path={2} type={3} enabled={4} isTrigger={5} offset=({6},{7})", label, i,
+        PathOf(collider.GetTransform()), collider.Type().name, collider.Enabled(), collider.isTrigger,
+        collider.offset.x, collider.offset.y);
   }
 }
 
-void PinBallGameController::SetStageParams(int32_t initBallCount, float ballSpeed, float ballInterval, float newGravityScale,
-                                           float bounceRatio, float /*dangerLineRatio*/, int32_t baseDamage) {
+void PinBallGameController::SetStageParams(int32_t initBallCount, float ballSpeed, float ballInterval,
+                                           float newGravityScale, float bounceRatio, float /*dangerLineRatio*/,
+                                           int32_t baseDamage) {
   gravityScale = newGravityScale;
   initialBallCount = initBallCount;
   _baseDamage = baseDamage;
@@ -260,18 +263,22 @@ bool PinBallGameController::IsBoundaryCollider(const Collider2D* collider) const
   return IsBelow(collider, _boundary) || IsBallRecoveryCollider(collider);
 }
 
-bool PinBallGameController::IsBallRecoveryCollider(const Collider2D* collider) const { return IsBelow(collider, _boundaryBottom); }
+bool PinBallGameController::IsBallRecoveryCollider(const Collider2D* collider) const {
+  return IsBelow(collider, _boundaryBottom);
+}
 
 bool PinBallGameController::IsBelowGate(const Collider2D& collider) const { return IsBelow(&collider, _gate); }
 
-void PinBallGameController::LogBoundaryHit(const Collider2D* collider, const std::string& hitPhase, Vector3 ballLocalPos) const {
+void PinBallGameController::LogBoundaryHit(const Collider2D* collider, const std::string& hitPhase,
+                                           Vector3 ballLocalPos) const {
   const Vector3 at = ballLocalPos;
   if (!collider)
-    return core::GameLogger::WarningNoStack("[PinBallGame] boundary hit phase={0} collider=null ballLocalPos=({1},{2},{3})", hitPhase,
-                                            at.x, at.y, at.z);
-  core::GameLogger::WarningNoStack("[PinBallGame] boundary hit phase={0} path={1} type={2} enabled={3} isTrigger={4} ballLocalPos=({5},{6},{7})",
-                                   hitPhase, PathOf(collider->GetTransform()), collider->Type().name, collider->Enabled(),
-                                   collider->isTrigger, at.x, at.y, at.z);
+    return core::GameLogger::WarningNoStack(
+        "[PinBallGame] boundary hit phase={0} collider=null ballLocalPos=({1},{2},{3})", hitPhase, at.x, at.y, at.z);
+  core::GameLogger::WarningNoStack(
+      "[PinBallGame] boundary hit phase={0} path={1} type={2} enabled={3} isTrigger={4} ballLocalPos=({5},{6},{7})",
+      hitPhase, PathOf(collider->GetTransform()), collider->Type().name, collider->Enabled(), collider->isTrigger, at.x,
+      at.y, at.z);
 }
 
 }  // namespace minigames

@@ -1,15 +1,18 @@
-// The pinball game that a screen can hold: the player aims, all balls fly, numbered shapes lose what hits them and rise with
-// each turn; none may reach the danger line. Scripts describe a stage, begin it, and keep the score by the callbacks.
+// The pinball game that a screen can hold: the player aims, all balls fly, numbered shapes lose what hits them and rise
+// with each turn; none may reach the danger line. Scripts describe a stage, begin it, and keep the score by the
+// callbacks.
 //
-// This is the one door for scripts and scene; rounds are run here, and the rest by the objects behind: rack, targets, aim,
-// display, effects. The object's children "BallPool", "ShapePool", "Gate", "Boundary" and "Boundary_bottom" are the board.
+// This is the one door for scripts and scene; rounds are run here, and the rest by the objects behind: rack, targets,
+// aim, display, effects. The object's children "BallPool", "ShapePool", "Gate", "Boundary" and "Boundary_bottom" are
+// the board.
 //
-// A callback may do anything, also begin the stage anew in the middle of a blow. So whoever calls one asks whether the stage
-// is still the same, and else leaves all as it is:
+// A callback may do anything, also begin the stage anew in the middle of a blow. So whoever calls one asks whether the
+// stage is still the same, and else leaves all as it is:
 //
 //   if (!_game.Tell(_game.onHit, index, damage)) return;
 #pragma once
 
+#include <algorithm>
 #include <optional>
 #include <string>
 #include <vector>
@@ -71,8 +74,8 @@ class PinBallGameController : public engine::Component {
   engine::Callback<void()> onAllCleared;
 
   // Before a stage begins.
-  void SetStageParams(int32_t initBallCount, float ballSpeed, float ballInterval, float newGravityScale, float bounceRatio,
-                      float dangerLineRatio, int32_t baseDamage);
+  void SetStageParams(int32_t initBallCount, float ballSpeed, float ballInterval, float newGravityScale,
+                      float bounceRatio, float dangerLineRatio, int32_t baseDamage);
   void SetInitialBallLoadout(const std::string& loadoutJson);
   void LoadLayout(const std::string& layoutJson);
 
@@ -84,18 +87,21 @@ class PinBallGameController : public engine::Component {
   bool IsNextRoundDanger() const { return _targets.ReachesDangerLine(true); }
 
   void AddBall(const PinBallGameBall* sourceBall) { _rack.AddBall(sourceBall ? sourceBall->Data() : _defaultBall); }
-  void ApplyPropEffects(engine::Vector3 centerLocalPos, const std::vector<PropEffectData>& effects, PinBallGameBall* triggerBall,
-                        PinBallGamePropTrigger* sourceProp) {
+  void ApplyPropEffects(engine::Vector3 centerLocalPos, const std::vector<PropEffectData>& effects,
+                        PinBallGameBall* triggerBall, PinBallGamePropTrigger* sourceProp) {
     _targets.ApplyPropEffects(centerLocalPos, effects, triggerBall, sourceProp);
   }
   void OnPropHit(int32_t propId, int32_t scoreMultiplier) { Tell(onPropHit, propId, std::max(1, scoreMultiplier)); }
-  void OnPropCollected(int32_t propId, int32_t scoreMultiplier) { Tell(onPropCollected, propId, std::max(1, scoreMultiplier)); }
+  void OnPropCollected(int32_t propId, int32_t scoreMultiplier) {
+    Tell(onPropCollected, propId, std::max(1, scoreMultiplier));
+  }
   void OnBallCollision() { Tell(onCollision); }
   void OnBallHitShape(PinBallGameBall* ball, PinBallGameShape* shape);
   void OnBallHitRecoveryBoundary(PinBallGameBall* ball) { _rack.BeginBallRecovery(ball); }
   bool IsBoundaryCollider(const engine::Collider2D* collider) const;
   bool IsBallRecoveryCollider(const engine::Collider2D* collider) const;
-  void LogBoundaryHit(const engine::Collider2D* collider, const std::string& hitPhase, engine::Vector3 ballLocalPos) const;
+  void LogBoundaryHit(const engine::Collider2D* collider, const std::string& hitPhase,
+                      engine::Vector3 ballLocalPos) const;
   void PlayDeathFx(const std::string& fxId, engine::Vector3 localPos) { _effects.PlayDeathFx(fxId, localPos); }
   void RemoveProp(const engine::GameObject* propGo) { _targets.RemoveProp(propGo); }
 

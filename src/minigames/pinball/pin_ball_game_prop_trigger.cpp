@@ -12,7 +12,8 @@ namespace minigames {
 
 void PinBallGamePropTrigger::OnCreate() {
   if (!Owner().GetComponent<engine::Rigidbody2D>())
-    Owner().AddComponent<engine::Rigidbody2D>([](auto& body) { body.bodyType = engine::Rigidbody2D::BodyType::Kinematic; });
+    Owner().AddComponent<engine::Rigidbody2D>(
+        [](auto& body) { body.bodyType = engine::Rigidbody2D::BodyType::Kinematic; });
 }
 
 void PinBallGamePropTrigger::InitializeHpState() {
@@ -34,12 +35,15 @@ void PinBallGamePropTrigger::SetupIcon(const std::string& iconName) {
   const auto show = [this](engine::Sprite* sprite) {
     if (auto* renderer = Owner().GetComponentInChildren<engine::SpriteRenderer>(true)) renderer->sprite = sprite;
   };
-  if (!iconName.empty()) return _sprite.Load("Module/Pinball", iconName, [show](engine::Sprite& sprite) { show(&sprite); });
+  if (!iconName.empty())
+    return _sprite.Load("Module/Pinball", iconName, [show](engine::Sprite& sprite) { show(&sprite); });
   _sprite.Cancel();
   show(nullptr);
 }
 
-bool PinBallGamePropTrigger::BlocksTrajectory() const { return std::ranges::any_of(effects, &PropEffectData::IsStrong); }
+bool PinBallGamePropTrigger::BlocksTrajectory() const {
+  return std::ranges::any_of(effects, &PropEffectData::IsStrong);
+}
 
 void PinBallGamePropTrigger::ProcessBallHit(engine::Collider2D& other) {
   auto* ball = other.Owner().GetComponent<PinBallGameBall>();
@@ -87,7 +91,8 @@ void PinBallGamePropTrigger::ApplyEffects(PinBallGameBall* triggerBall) {
 
 void PinBallGamePropPlusBall::OnCollected() {
   if (controller)
-    engine::Console::Log("[PinBallGame] +1 Ball prop collected! Total balls: " + std::to_string(controller->BallCount()));
+    engine::Console::Log("[PinBallGame] +1 Ball prop collected! Total balls: " +
+                         std::to_string(controller->BallCount()));
 }
 
 }  // namespace minigames

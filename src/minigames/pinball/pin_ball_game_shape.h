@@ -1,4 +1,5 @@
-// A numbered block on a pinball board. Hits take from its number; at 0 it tells so and goes. Its picture follows the number.
+// A numbered block on a pinball board. Hits take from its number; at 0 it tells so and goes. Its picture follows the
+// number.
 #pragma once
 
 #include <string>

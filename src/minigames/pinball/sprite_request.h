@@ -1,5 +1,5 @@
-// The sprite of an atlas that a piece of the board shows: asked for once, given back when another takes its place or the
-// piece ends. Its holder must outlive it or call `Cancel`.
+// The sprite of an atlas that a piece of the board shows: asked for once, given back when another takes its place or
+// the piece ends. Its holder must outlive it or call `Cancel`.
 #pragma once
 
 #include <functional>

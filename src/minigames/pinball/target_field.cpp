@@ -31,7 +31,10 @@ void PinBallTargetField::CacheShapeTemplates() {
 }
 
 const GameObject* PinBallTargetField::PickTemplate(int32_t propId) const {
-  const char* key = propId == 7011004 ? "triangle" : propId == 7011005 ? "square" : propId == 7011006 ? "pentagon" : "circle";
+  const char* key = propId == 7011004   ? "triangle"
+                    : propId == 7011005 ? "square"
+                    : propId == 7011006 ? "pentagon"
+                                        : "circle";
   for (const auto& shape : _shapeTemplates)
     if (shape && PinBallGameShape::IsNamedAfter(shape->Name(), key)) return shape.Get();
   static std::minstd_rand random{std::random_device{}()};
@@ -46,7 +49,8 @@ GameObject& PinBallTargetField::Spawn(const GameObject& original, const Data& da
   place.SetLocalEulerAngles({0, 0, data.angle});
   if (data.w > 0) place.localScale.x *= data.w / PinBallField::ShapeBaseSizePixels;
   if (data.h > 0) place.localScale.y *= data.h / PinBallField::ShapeBaseSizePixels;
-  for (auto* renderer : object.GetComponentsInChildren<engine::Renderer>(true)) _game.Display().ApplySorting(*renderer, order);
+  for (auto* renderer : object.GetComponentsInChildren<engine::Renderer>(true))
+    _game.Display().ApplySorting(*renderer, order);
   object.SetActive(true);
   return object;
 }

@@ -1,5 +1,5 @@
-// The shapes and props on a pinball board: makes them from the layout, lifts them each turn, and does what explosions do. For
-// the board's controller.
+// The shapes and props on a pinball board: makes them from the layout, lifts them each turn, and does what explosions
+// do. For the board's controller.
 #pragma once
 
 #include <map>
@@ -34,8 +34,8 @@ class PinBallTargetField {
   void RemoveProp(const engine::GameObject* prop);
   void CleanDestroyedShapes();
 
-  void ApplyPropEffects(engine::Vector3 center, const std::vector<PropEffectData>& effects, PinBallGameBall* triggerBall,
-                        PinBallGamePropTrigger* sourceProp);
+  void ApplyPropEffects(engine::Vector3 center, const std::vector<PropEffectData>& effects,
+                        PinBallGameBall* triggerBall, PinBallGamePropTrigger* sourceProp);
 
  private:
   using Prop = engine::Ref<engine::GameObject>;
@@ -50,8 +50,8 @@ class PinBallTargetField {
   // From the last shape to the first, as long as this stage lasts; `hit` may end shapes.
   template <class F> void ForEachShapeWithin(engine::Vector3 center, float radius, F hit);
   void DamageShapesInRadius(engine::Vector3 center, float radius, int32_t damage);
-  void DamagePropsInRadius(engine::Vector3 center, float radius, int32_t damage, const PinBallGamePropTrigger* sourceProp,
-                           PinBallGameBall* triggerBall);
+  void DamagePropsInRadius(engine::Vector3 center, float radius, int32_t damage,
+                           const PinBallGamePropTrigger* sourceProp, PinBallGameBall* triggerBall);
   void DestroyShapesInRadius(engine::Vector3 center, float radius);
   float ScreenPixelsToLocalDistance(float pixels) const;
 

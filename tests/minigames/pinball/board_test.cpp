@@ -27,7 +27,8 @@ TEST(PinballBoardTexts, ThatAreWrongHarmNothing) {
 
 TEST(PinballBoardPieces, StandAndLookAsTheLayoutSays) {
   PinballBoard board;
-  board.Begin(R"({initial_units = {{x = 0.5, y = 0.5, hp = 42, w = 256, angle = 90, prop_id = 7011005}, {x = 0, y = 1, hp = 7}},
+  board.Begin(R"({initial_units = {{x = 0.5, y = 0.5, hp = 42, w = 256, angle = 90, prop_id = 7011005},
+                                   {x = 0, y = 1, hp = 7}},
                   initial_props = {{prop_id = 9}, {x = 1, y = 0, prop_id = 2, hp = 3, angle = 30}}})");
   EXPECT_TRUE(board.console.Has("[PinBallGame] Prop template not found in ShapePool: 9"));
   const auto shapes = board.All<PinBallGameShape>();
@@ -55,7 +56,8 @@ TEST(PinballBoardPieces, StandAndLookAsTheLayoutSays) {
 
 TEST(PinballBoardBalls, WaitInTheRackAndLeaveFromItsEnd) {
   PinballBoard board;
-  board.Run(R"(game:SetInitialBallLoadout(json.encode({init_balls = {{ball_id = 4, count = 17, base_damage = 0, sprite_variant = 3},
+  board.Run(
+      R"(game:SetInitialBallLoadout(json.encode({init_balls = {{ball_id = 4, count = 17, base_damage = 0, sprite_variant = 3},
                                                                      {ball_id = 5, count = 0}, {ball_id = 6, count = 1, base_damage = 3}}})))");
   board.Begin("{initial_units = {{x = 0.1, y = 0.9, hp = 999}}}");
   const auto balls = board.All<PinBallGameBall>();
@@ -64,7 +66,9 @@ TEST(PinballBoardBalls, WaitInTheRackAndLeaveFromItsEnd) {
   EXPECT_EQ(balls[17]->BaseDamage(), 3);
   EXPECT_EQ(balls[5]->GetTransform().localPosition, (Vector3{0.555f, 4.579f, 0}));
   const auto shown = [&] {
-    return std::ranges::count_if(balls, [](const auto* ball) { return ball->Owner().template GetComponent<engine::SpriteRenderer>()->Enabled(); });
+    return std::ranges::count_if(balls, [](const auto* ball) {
+      return ball->Owner().template GetComponent<engine::SpriteRenderer>()->Enabled();
+    });
   };
   EXPECT_EQ(shown(), 16);
   board.Run("game:AddBall(nil)");
@@ -104,7 +108,8 @@ TEST(PinballAim, ShowsTheWayOfTheFirstBall) {
   for (const Vector2 towards : {Vector2{2.5f, 0}, Vector2{-2, 1}, Vector2{0.7f, -0.5f}}) {
     board.Touch(towards, engine::TouchPhase::Began);
     std::vector<Vector3> dots;
-    for (const auto* dot : board.game->GetTransform().Find("TrajectoryDots")->Owner().GetComponentsInChildren<engine::SpriteRenderer>())
+    for (const auto* dot :
+         board.game->GetTransform().Find("TrajectoryDots")->Owner().GetComponentsInChildren<engine::SpriteRenderer>())
       dots.push_back(dot->GetTransform().Position());
     EXPECT_GT(dots.size(), 15u);
     board.Touch(towards, engine::TouchPhase::Ended);
@@ -119,7 +124,8 @@ TEST(PinballAim, ShowsTheWayOfTheFirstBall) {
           nearest[dot] = std::min(nearest[dot], (dots[dot] - engine::Lerp(last, now, float(part) / 8)).Length());
       last = now;
     }
-    for (size_t dot = 0; dot < dots.size(); ++dot) EXPECT_LT(nearest[dot], 0.15f) << "dot " << dot << " towards " << towards.x;
+    for (size_t dot = 0; dot < dots.size(); ++dot)
+      EXPECT_LT(nearest[dot], 0.15f) << "dot " << dot << " towards " << towards.x;
     board.Run("game:ResetStage()");
     board.Frames(1);
   }
@@ -134,8 +140,10 @@ TEST(PinballProps, BreakAndBurstInChains) {
                      {x = 0.5, y = 0.35, prop_id = 3, effect = {{add_ball = 2}}}}
   })");
   EXPECT_TRUE(board.PlayRound({0, -3}));
-  EXPECT_EQ(board.Heard(), "BallFired(0) PropHit(3,1) PropCollected(3,1) Collision() PropHit(2,1) Collision() PropHit(2,1) Hit(0,1) "
-                           "PropHit(2,1) Hit(1,2) Kill(1,1) Hit(0,2) Kill(0,1) PropCollected(2,1) PropCollected(2,1) BallLost(0) RoundEnd(1)");
+  EXPECT_EQ(board.Heard(),
+            "BallFired(0) PropHit(3,1) PropCollected(3,1) Collision() PropHit(2,1) Collision() PropHit(2,1) Hit(0,1) "
+            "PropHit(2,1) Hit(1,2) Kill(1,1) Hit(0,2) Kill(0,1) PropCollected(2,1) PropCollected(2,1) BallLost(0) "
+            "RoundEnd(1)");
   EXPECT_EQ(board.Eval("game.BallCount"), "3");
   EXPECT_TRUE(board.console.Has("[PinBallGame] +1 Ball prop collected! Total balls: 1"));
 }
@@ -143,11 +151,13 @@ TEST(PinballProps, BreakAndBurstInChains) {
 TEST(PinballProps, LendTheirEffectsToScripts) {
   PinballBoard board;
   board.Begin("{initial_units = {{x = 0.5, y = 0.6, hp = 4}, {x = 0.5, y = 0.9, hp = 5}}}");
-  board.Run("game:ApplyPropEffects(Engine.Vector3.New(0, 0, 0), {{destroy = 2, add_ball = 3}}, nil) game:OnPropHit(7, 0) "
-            "game:OnPropCollected(7)");
+  board.Run(
+      "game:ApplyPropEffects(Engine.Vector3.New(0, 0, 0), {{destroy = 2, add_ball = 3}}, nil) game:OnPropHit(7, 0) "
+      "game:OnPropCollected(7)");
   EXPECT_EQ(board.Heard(), "Hit(0,4) Kill(0,1) PropHit(7,1) PropCollected(7,1)");
   for (const std::string method : {"ApplyPropEffects", "OnPropHit", "OnPropCollected"})
-    EXPECT_NE(board.Eval("game:" + method + "()").find("invalid arguments to method: PinBallGameController." + method), std::string::npos);
+    EXPECT_NE(board.Eval("game:" + method + "()").find("invalid arguments to method: PinBallGameController." + method),
+              std::string::npos);
 }
 
 TEST(PinballEffects, AreUsedAgain) {

@@ -12,8 +12,9 @@ TEST(PinballHandlers, MayDoAnythingInTheMiddle) {
                      {x = 0.3, y = 0.5, prop_id = 2, hp = 3, effect = {{destroy = 4}}}},
     waves = {{units = {{x = 0.5, y = 0.8, hp = 1}}}}
   })";
-  const char* const handlers[] = {"onHit", "onCollision", "onKill", "onPropHit", "onPropCollected", "onBallLost", "onBallFired",
-                                  "onRoundEnd", "onGameOver", "onWaveCleared", "onAllCleared"};
+  const char* const handlers[] = {"onHit",           "onCollision",   "onKill",      "onPropHit",
+                                  "onPropCollected", "onBallLost",    "onBallFired", "onRoundEnd",
+                                  "onGameOver",      "onWaveCleared", "onAllCleared"};
   const char* const acts[] = {
       "game:ResetStage()",
       "game:LoadLayout('{}') game:BeginStage()",
@@ -40,7 +41,8 @@ TEST(PinballHandlers, MayDoAnythingInTheMiddle) {
       board.Frames(3);
       if (!board.game) continue;
       // What stands on the board is one whole stage, which can be played.
-      if (std::string(act).find("Stage()") == std::string::npos) board.Run("if resume then game:ResumeGame() end game:ResetStage()");
+      if (std::string(act).find("Stage()") == std::string::npos)
+        board.Run("if resume then game:ResumeGame() end game:ResetStage()");
       board.Frames(1);
       EXPECT_EQ(board.All<PinBallGameBall>().size(), 1u);
       const bool isEmpty = std::string(act).find("{}") != std::string::npos;
@@ -62,7 +64,8 @@ TEST(PinballHandlers, ThatBeginAStageEndTheOldOne) {
   board.Frames(2);
   EXPECT_EQ(board.Heard(), "");
   EXPECT_EQ(board.All<PinBallGameShape>().at(0)->HP(), 5);
-  EXPECT_FLOAT_EQ(board.All<PinBallGameShape>()[0]->GetTransform().localPosition.y, -1.0344828f) << "still in the first turn";
+  EXPECT_FLOAT_EQ(board.All<PinBallGameShape>()[0]->GetTransform().localPosition.y, -1.0344828f)
+      << "still in the first turn";
 }
 
 TEST(PinballHandlers, MayBeginAHopelessStageForEver) {

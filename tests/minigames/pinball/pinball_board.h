@@ -1,5 +1,5 @@
-// A pinball board before a camera, with scripts that note what it tells them: load a stage, shoot, ask what was heard. Places
-// are in the field's units, whose middle is (0, 0).
+// A pinball board before a camera, with scripts that note what it tells them: load a stage, shoot, ask what was heard.
+// Places are in the field's units, whose middle is (0, 0).
 //
 //   PinballBoard board;
 //   board.Begin("{initial_units = {{x = 0.5, y = 0.6, hp = 1}}}");
@@ -53,7 +53,8 @@ class PinballBoard : public ScriptedGame {
         {"name": "fx_ui_pinballgame_boom", "ParticleSystem": {"duration": 0.5, "startLifetime": 0.5}}
       ]
     })"));
-    game = engine::GameObject::Instantiate(content.Get<engine::GameObject>("board")).GetComponent<PinBallGameController>();
+    game =
+        engine::GameObject::Instantiate(content.Get<engine::GameObject>("board")).GetComponent<PinBallGameController>();
     Run(R"lua(
       json = require "rapidjson"
       log = {}

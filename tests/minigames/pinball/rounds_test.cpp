@@ -46,7 +46,8 @@ TEST(PinballRounds, AreLostAtTheDangerLine) {
 TEST(PinballRounds, AreNotLostByAShapeThatHasJustDied) {
   PinballBoard board;
   board.Begin("{initial_units = {{x = 0.1, y = 0.3, hp = 9, move_distance = 0.1}}, waves = {{wave_index = 1}}}");
-  board.Run("game.onBallLost = function() game:ApplyPropEffects(Engine.Vector3.New(0, 0, 0), {{destroy = 9}}, nil) end");
+  board.Run(
+      "game.onBallLost = function() game:ApplyPropEffects(Engine.Vector3.New(0, 0, 0), {{destroy = 9}}, nil) end");
   EXPECT_TRUE(board.PlayRound({0, -3}));
   EXPECT_EQ(board.Heard(), "BallFired(0) Hit(0,9) Kill(0,1) RoundEnd(1) WaveCleared(1)");
 }

@@ -10,10 +10,9 @@ void RegisterComponents();
 
 void BindAnimationFxSound(lua::Registry& registry);
 
-void BindBones(lua::Registry& registry);
-void BindEffects(lua::Registry& registry);
 void BindAnimator(lua::Registry& registry);
 void BindBones(lua::Registry& registry);
+void BindEffects(lua::Registry& registry);
 void BindSound(lua::Registry& registry);
 
 }  // namespace animation_fx_sound

@@ -13,13 +13,13 @@
 #include "support/game_fixture.h"
 
 struct PipelineGame : GameFixture {
-  PipelineGame() {
+  PipelineGame() { engine::Part<engine::Screen>().SetResolution(8, 4, true); }
+
+  render::MiniRenderPipelineAsset& settings = []() -> render::MiniRenderPipelineAsset& {
     render::RegisterComponents();
     render::InstallDefaultPipeline();
-    engine::Part<engine::Screen>().SetResolution(8, 4, true);
-  }
-
-  render::MiniRenderPipelineAsset& settings = *[this] { return render::MiniRenderPipelineAsset::Current(); }();
+    return *render::MiniRenderPipelineAsset::Current();
+  }();
 
   static engine::Camera& AddCamera(const char* name, render::CameraRenderType type = render::CameraRenderType::Base, float depth = 0) {
     auto& camera = engine::GameObject::Create(name).AddComponent<engine::Camera>();

@@ -236,6 +236,7 @@ TEST_F(Pipeline, SettingsKeepTheirBounds) {
   EXPECT_EQ(settings.GetRenderer(7), renderer) << "the default one for one that is missing";
   static_cast<MiniRendererData*>(settings.scriptableRendererData())->SetRenderingMode(RenderingMode::PZTForward);
   EXPECT_NE(settings.GetRenderer(0), renderer);
+  settings.SetRenderScale(1);
   AddCamera("camera");
   EXPECT_NE(FrameLog().find("DrawEntireObjectsPass: to camera, clear 7"), std::string::npos);
 }

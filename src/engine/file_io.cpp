@@ -31,6 +31,12 @@ bool WriteAll(int file, std::string_view bytes) {
 }
 }  // namespace
 
+bool IsFile(const std::filesystem::path& path) {
+  std::error_code none;
+  const auto status = std::filesystem::status(path, none);
+  return std::filesystem::exists(status) && !std::filesystem::is_directory(status);
+}
+
 std::optional<std::string> ReadFile(const std::filesystem::path& path, std::string* error) {
   const Descriptor file{::open(path.c_str(), O_RDONLY | O_CLOEXEC)};
   struct stat info;

@@ -9,6 +9,9 @@
 
 namespace engine {
 
+// No folder.
+bool IsFile(const std::filesystem::path& path);
+
 std::optional<std::string> ReadFile(const std::filesystem::path& path, std::string* error = nullptr);
 
 // Writes a temporary neighbour, syncs it and renames it over the old file: whoever reads, or comes after a crash,

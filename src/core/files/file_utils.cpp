@@ -118,11 +118,7 @@ bool FileUtils::IsDirExists(Path path) {
   return fs::is_directory(path, none);
 }
 
-bool FileUtils::IsFileExists(Path path) {
-  std::error_code none;
-  const auto status = fs::status(path, none);
-  return fs::exists(status) && !fs::is_directory(status);
-}
+bool FileUtils::IsFileExists(Path path) { return engine::IsFile(path); }
 
 std::optional<std::string> FileUtils::GetFileDir(Path path) {
   std::error_code error;

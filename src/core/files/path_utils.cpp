@@ -3,8 +3,8 @@
 #include <atomic>
 #include <filesystem>
 
-#include "core/files/file_utils.h"
 #include "engine/console.h"
+#include "engine/file_io.h"
 #include "engine/player.h"
 
 namespace core {
@@ -43,11 +43,11 @@ std::string PathUtils::GetSAResRealFilePath(std::string_view filePath) { return 
 std::string PathUtils::GetPDResRealFilePath(std::string_view filePath) { return Join({PDBasePath(), filePath}); }
 std::string PathUtils::GetAutoResRealFilePath(std::string_view filePath) {
   std::string persistent = GetPDResRealFilePath(filePath);
-  return FileUtils::IsFileExists(persistent) ? persistent : GetSAResRealFilePath(filePath);
+  return engine::IsFile(persistent) ? persistent : GetSAResRealFilePath(filePath);
 }
 std::string PathUtils::GetRealFilePath(std::string_view filePath) {
   std::string persistent = Join({resRoot(), "/", filePath});
-  return FileUtils::IsFileExists(persistent) ? persistent : Join({Package(), "/", filePath});
+  return engine::IsFile(persistent) ? persistent : Join({Package(), "/", filePath});
 }
 
 std::string PathUtils::GetResURIAtSA(std::string_view realFilePath) { return Join({URISAPrefix(), realFilePath}); }
@@ -57,13 +57,13 @@ std::string PathUtils::URIPDBasePath() { return GetResURIAtPD(PDBasePath()); }
 std::string PathUtils::GetSAResURI(std::string_view filePath) { return Join({URISABasePath(), filePath}); }
 std::string PathUtils::GetPDResURI(std::string_view filePath) { return Join({URIPDBasePath(), filePath}); }
 std::string PathUtils::GetAutoResURI(std::string_view filePath) {
-  return FileUtils::IsFileExists(GetPDResRealFilePath(filePath)) ? GetPDResURI(filePath) : GetSAResURI(filePath);
+  return engine::IsFile(GetPDResRealFilePath(filePath)) ? GetPDResURI(filePath) : GetSAResURI(filePath);
 }
 std::string PathUtils::TranFilePathForLoader_AtPackagePath(std::string_view path) { return GetResURIAtSA(path); }
 std::string PathUtils::TranFilePathForLoader_AtPersistentPath(std::string_view path) { return GetResURIAtPD(path); }
 std::string PathUtils::ToABResFilePathForLoader(std::string_view filePath) {
   const std::string persistent = Join({resRoot(), "/", filePath});
-  return FileUtils::IsFileExists(persistent) ? GetResURIAtPD(persistent) : GetResURIAtSA(Join({Package(), "/", filePath}));
+  return engine::IsFile(persistent) ? GetResURIAtPD(persistent) : GetResURIAtSA(Join({Package(), "/", filePath}));
 }
 
 std::string PathUtils::ToResFilePathForResources(std::string_view filePath) {

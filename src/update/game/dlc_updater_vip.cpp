@@ -5,7 +5,6 @@
 
 #include "core/coroutine_helper.h"
 #include "core/files/path_utils.h"
-#include "core/primitive_extensions.h"
 #include "engine/parts.h"
 #include "net/tell.h"
 #include "update/game/game_updater.h"
@@ -29,10 +28,6 @@ struct Settings {
 };
 
 Settings& All() { return engine::Part<Settings>(); }
-
-int32_t LocalNumber(std::string_view key) {
-  return core::PrimitiveExtensions::ConvertToType<int32_t>(GameVersionMgr::Instance().GetLocalConfigValue(key).value_or(""));
-}
 
 }  // namespace
 
@@ -183,8 +178,8 @@ void DLCUpdaterVIP::Continue() {
 }
 bool DLCUpdaterVIP::loading() { return All().item != nullptr; }
 
-int32_t DLCUpdaterVIP::GetCurrentDLC() { return LocalNumber("dlcVersion"); }
-int32_t DLCUpdaterVIP::GetMaxDLC() { return LocalNumber("dlcMaxVersion"); }
+int32_t DLCUpdaterVIP::GetCurrentDLC() { return GameVersionMgr::Instance().GetLocalDLC(); }
+int32_t DLCUpdaterVIP::GetMaxDLC() { return GameVersionMgr::Instance().GetLocalMaxDLC(); }
 int32_t DLCUpdaterVIP::GetDownDLC() {
   const int32_t chosen = All().downDLC, highest = GetMaxDLC();
   return chosen != 0 && chosen <= highest ? chosen : highest;

@@ -6,7 +6,6 @@
 #include "core/primitive_extensions.h"
 #include "engine/file_io.h"
 #include "update/game/device_variants.h"
-#include "update/game/dlc_updater_vip.h"
 
 namespace update {
 
@@ -305,6 +304,12 @@ std::vector<GameResVerEntry> GameVersionMgr::GenResVerDictByStr(std::string_view
   return GameVersionEntryUtils::LoadResVersFromStr(text);
 }
 
+static int32_t NumberOf(const std::optional<std::string>& value) {
+  return PrimitiveExtensions::ConvertToType<int32_t>(value.value_or(""));
+}
+int32_t GameVersionMgr::GetLocalDLC() const { return NumberOf(GetLocalConfigValue("dlcVersion")); }
+int32_t GameVersionMgr::GetLocalMaxDLC() const { return NumberOf(GetLocalConfigValue("dlcMaxVersion")); }
+
 int32_t GameVersionMgr::GetNumByVersion(std::string_view version) {
   uint32_t number = 0;
   for (std::string_view rest = version;;) {
@@ -354,12 +359,14 @@ bool GameVersionMgrHelper::GetSingleFilesSize(int64_t& total) {
 }
 
 void GameVersionMgrHelper::CollectNeedToUpdateGameReses(std::vector<GameResVerEntry>& list, int64_t& total) {
-  const int32_t level = DLCUpdaterVIP::GetCurrentDLC();
-  const int32_t downState = level <= 0 ? 0 : level == DLCUpdaterVIP::GetMaxDLC() ? 2 : 1;
-  GameVersionMgr::Instance().CollectNeedToUpdateGameReses(list, total, level, downState);
+  const GameVersionMgr& lists = GameVersionMgr::Instance();
+  const int32_t level = lists.GetLocalDLC();
+  const int32_t downState = level <= 0 ? 0 : level == lists.GetLocalMaxDLC() ? 2 : 1;
+  lists.CollectNeedToUpdateGameReses(list, total, level, downState);
 }
 void GameVersionMgrHelper::CollectDLCNeedToUpdateGameReses(int32_t dlc, std::vector<GameResVerEntry>& list, int64_t& total) {
-  GameVersionMgr::Instance().CollectNeedToUpdateGameReses(list, total, dlc, dlc == DLCUpdaterVIP::GetMaxDLC() ? 2 : 1);
+  const GameVersionMgr& lists = GameVersionMgr::Instance();
+  lists.CollectNeedToUpdateGameReses(list, total, dlc, dlc == lists.GetLocalMaxDLC() ? 2 : 1);
 }
 
 }  // namespace update

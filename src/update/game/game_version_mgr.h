@@ -82,6 +82,9 @@ class GameVersionMgr {
 
   std::optional<std::string> GetServerConfigValue(std::string_view key) const { return _server.config.GetValue(key); }
   std::optional<std::string> GetLocalConfigValue(std::string_view key) const { return _local.config.GetValue(key); }
+  // The content level that is here, and the highest that there is.
+  int32_t GetLocalDLC() const;
+  int32_t GetLocalMaxDLC() const;
   const GameMajorVersion* localMajorVer() const { return _local.majorVersion ? &*_local.majorVersion : nullptr; }
 
   // 1.2.3 -> 10203. Stops, with an error in the log, at a part that is no number.

@@ -10,7 +10,6 @@ namespace physics_game {
 
 void Box2DAnchor::OnCreate() {
   targetBody = Owner().GetComponent<Box2DBody>();
-  initialPosition = ObjectPosition();
   if (targetBody) return;
   engine::Console::Error(core::Format("[{0}] {1}: 未找到Box2DBody组件", Type().name, Name()));
   SetEnabled(false);

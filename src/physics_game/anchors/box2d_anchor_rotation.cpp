@@ -16,6 +16,7 @@ FP AngleOf(FVector2 offset) { return FMath::Atan2(offset.Y, offset.X) * FMath::R
 }  // namespace
 
 void Box2DAnchorRotation::Initialize() {
+  initialPosition = ObjectPosition();
   CalculateWorldAnchorPoint();
   const FVector2 offset = ObjectPosition() - worldAnchorPoint;
   currentAngle = targetAngle = AngleOf(offset);

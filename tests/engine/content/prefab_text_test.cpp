@@ -10,7 +10,7 @@ using namespace engine;
 
 namespace {
 
-enum class Mood { Calm, Angry };
+enum class Mood { Asleep = -1, Calm, Angry };
 
 struct Guard : Component {
   static void Fields(auto& f) {
@@ -112,7 +112,8 @@ TEST_F(PrefabTexts, MistakesTellTheirLine) {
       {"{\"Guard\": {\n\"names\": [\"a\",\n3]}}", "3: a text is wanted"},
       {"{\"Guard\": {\n\"colour\": 3}}",
        "2: there is no field \"colour\", but mood, color, strength, names, way, post, image, badge"},
-      {"{\"Guard\": {\"mood\": \"angry\"}}", "1: one of Calm, Angry is wanted"},
+      {"{\"Guard\": {\"mood\": \"angry\"}}", "1: one of Asleep, Calm, Angry is wanted"},
+      {"{\"Guard\": {\"mood\": \"Asleep\"}}", "none"},
       {"{\"Guard\": {\"strength\": 3.5}}", "1: a whole number is wanted"},
       {"{\"Guard\": {\"color\": \"reddish\"}}", "1: a list of r, g, b, a or a text like \"#ff8000\" is wanted"},
       {"{\"Guard\": {\"way\": [[1, 2, 3]]}}", "1: a list of x, y is wanted"},

@@ -108,6 +108,7 @@ TEST_F(PrefabTexts, MistakesTellTheirLine) {
       {"{\"layer\": \"Attic\"}", "1: there is no such layer"},
       {"{\"children\": {}}", "1: a list of objects is wanted"},
       {"{\n\"Gard\": {}}", "2: there is no component \"Gard\""},
+      {"{\"activ\": false}", "1: there is no component or field \"activ\""},
       {"{\"Guard\": 3}", "1: the fields of Guard are wanted, such as {}"},
       {"{\"Guard\": {\n\"names\": [\"a\",\n3]}}", "3: a text is wanted"},
       {"{\"Guard\": {\n\"colour\": 3}}",

@@ -1,5 +1,6 @@
 #include "app/bindings.h"
 
+#include "animation_fx_sound/bindings.h"
 #include "app/boot/driver.h"
 #include "app/boot/umain.h"
 #include "core/script/bindings.h"
@@ -14,6 +15,7 @@
 namespace app {
 
 void RegisterComponents() {
+  animation_fx_sound::RegisterComponents();
   core::RegisterComponents();
   minigames::RegisterComponents();
   physics_game::RegisterComponents();

@@ -1,5 +1,6 @@
 #include "app/connect_services.h"
 
+#include "animation_fx_sound/bindings.h"
 #include "app/bindings.h"
 #include "app/lua_file_manager.h"
 #include "core/files/path_utils.h"
@@ -49,6 +50,7 @@ void ConnectServices() {
     terrain::BindTerrain(registry);
     ui::BindUi(registry);
     physics_game::BindPhysicsGame(registry);
+    animation_fx_sound::BindAnimationFxSound(registry);
     minigames::BindMinigames(registry);
     BindApp(registry);
   };

@@ -23,6 +23,7 @@ void Clock::Advance(float unscaledDelta) {
   if (fixedDeltaTime > 0) fixedDeltaTime = std::max(fixedDeltaTime, 0.0001f);
   _unscaledDelta = unscaledDelta;
   _delta = unscaledDelta * timeScale;
+  _smoothDelta += (_delta - _smoothDelta) * (_frame ? 0.2f : 1);
   _unscaled += unscaledDelta;
   _scaled += _delta;
   _frameStart = std::chrono::steady_clock::now();

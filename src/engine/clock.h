@@ -18,6 +18,8 @@ class Clock {
 
   float DeltaTime() const { return _delta; }
   float UnscaledDeltaTime() const { return _unscaledDelta; }
+  // Follows slowly, so that one long frame shakes nothing.
+  float SmoothDeltaTime() const { return _smoothDelta; }
   int64_t FrameCount() const { return _frame; }
 
   float timeScale = 1.0f;
@@ -38,7 +40,7 @@ class Clock {
 
  private:
   double _scaled = 0, _unscaled = 0;
-  float _delta = 0, _unscaledDelta = 0;
+  float _delta = 0, _unscaledDelta = 0, _smoothDelta = 0;
   int64_t _frame = 0;
   int64_t _utcAtStart = 0;
   std::chrono::steady_clock::time_point _frameStart = std::chrono::steady_clock::now();

@@ -53,8 +53,26 @@ Quaternion Quaternion::AngleAxis(float degrees, Vector3 axis) {
   return {v.x, v.y, v.z, std::cos(half)};
 }
 
+Quaternion Quaternion::FromTo(Vector3 from, Vector3 to) {
+  from = from.Normalized();
+  to = to.Normalized();
+  if (from == Vector3{} || to == Vector3{}) return {};
+  const Vector3 middle = (from + to).Normalized();
+  if (middle == Vector3{}) {  // half a turn, about any axis across
+    const Vector3 across = Cross(from, std::abs(from.x) < 0.7f ? Vector3{1, 0, 0} : Vector3{0, 1, 0}).Normalized();
+    return {across.x, across.y, across.z, 0};
+  }
+  const Vector3 axis = Cross(from, middle);
+  return Quaternion{axis.x, axis.y, axis.z, Dot(from, middle)}.Normalized();
+}
+
+// The product of three turns about one axis each, written out: poses are full of them.
 Quaternion Quaternion::FromEuler(Vector3 degrees) {
-  return AngleAxis(degrees.y, {0, 1, 0}) * AngleAxis(degrees.x, {1, 0, 0}) * AngleAxis(degrees.z, {0, 0, 1});
+  const Vector3 half = degrees * Deg2Rad * 0.5f;
+  const float sx = std::sin(half.x), cx = std::cos(half.x), sy = std::sin(half.y), cy = std::cos(half.y);
+  const float sz = std::sin(half.z), cz = std::cos(half.z);
+  return {cy * sx * cz + sy * cx * sz, sy * cx * cz - cy * sx * sz, cy * cx * sz - sy * sx * cz,
+          cy * cx * cz + sy * sx * sz};
 }
 
 Vector3 Quaternion::ToEuler() const {

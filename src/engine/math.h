@@ -33,6 +33,11 @@ struct Vector3 {
   friend Vector3 operator-(Vector3 a) { return {-a.x, -a.y, -a.z}; }
   friend Vector3 operator*(Vector3 a, float s) { return {a.x * s, a.y * s, a.z * s}; }
   float Length() const { return std::sqrt(x * x + y * y + z * z); }
+  // Of length 1; what has next to none has no direction: zero.
+  Vector3 Normalized() const {
+    const float length = Length();
+    return length > 1e-5f ? *this * (1 / length) : Vector3{};
+  }
 };
 
 inline Vector3 Scale(Vector3 a, Vector3 b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
@@ -61,6 +66,9 @@ inline float Lerp(float a, float b, float t) { return std::lerp(a, b, t); }
 inline Vector2 Lerp(Vector2 a, Vector2 b, float t) { return {std::lerp(a.x, b.x, t), std::lerp(a.y, b.y, t)}; }
 inline Vector3 Lerp(Vector3 a, Vector3 b, float t) {
   return {std::lerp(a.x, b.x, t), std::lerp(a.y, b.y, t), std::lerp(a.z, b.z, t)};
+}
+inline Vector4 Lerp(const Vector4& a, const Vector4& b, float t) {
+  return {std::lerp(a.x, b.x, t), std::lerp(a.y, b.y, t), std::lerp(a.z, b.z, t), std::lerp(a.w, b.w, t)};
 }
 inline Color Lerp(const Color& a, const Color& b, float t) {
   return {std::lerp(a.r, b.r, t), std::lerp(a.g, b.g, t), std::lerp(a.b, b.b, t), std::lerp(a.a, b.a, t)};
@@ -99,6 +107,15 @@ struct Quaternion {
   // Each angle in [0, 360).
   Vector3 ToEuler() const;
   static Quaternion AngleAxis(float degrees, Vector3 axis);
+  // The shortest turn; none when one of the two has no direction.
+  static Quaternion FromTo(Vector3 from, Vector3 to);
 };
+
+// The shorter way round, evenly enough for small steps.
+inline Quaternion Lerp(const Quaternion& a, const Quaternion& b, float t) {
+  const float to = a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w < 0 ? -t : t, from = 1 - t;
+  const Quaternion mixed{a.x * from + b.x * to, a.y * from + b.y * to, a.z * from + b.z * to, a.w * from + b.w * to};
+  return mixed.Normalized();
+}
 
 }  // namespace engine

@@ -55,6 +55,8 @@ class Player {
   const std::shared_ptr<Mailbox> mailbox = std::make_shared<Mailbox>();
   // Polls the operation each frame until it ends.
   void Run(AsyncOperationPtr operation);
+  // Frees a dead object when the frame ends: it may still be on the call stack.
+  void Bury(std::unique_ptr<Object> dead) { _graveyard.push_back(std::move(dead)); }
 
   // Active objects of all scenes; by name anywhere, or by slash path from a root.
   GameObject* Find(std::string_view nameOrPath) const;

@@ -3,7 +3,7 @@
 #include <string>
 
 #include "render/bindings.h"
-#include "render/mini_additional_camera_data.h"
+#include "render/frame/mini_additional_camera_data.h"
 
 namespace render {
 
@@ -28,8 +28,12 @@ void BindCameraData(lua::Registry& registry) {
              },
              [](const CameraStack& self) { return self.size(); }>();
   registry.cls<MiniAdditionalCameraData, engine::Component>()
-      .members<&MiniAdditionalCameraData::autoCameraStack, &MiniAdditionalCameraData::autoStackCameras>()
-      .prop<&MiniAdditionalCameraData::cameraStack>("cameraStack");
+      .members<&MiniAdditionalCameraData::autoCameraStack, &MiniAdditionalCameraData::autoStackCameras,
+               &MiniAdditionalCameraData::isUICamera, &MiniAdditionalCameraData::renderFeathering,
+               &MiniAdditionalCameraData::renderPostProcessing, &MiniAdditionalCameraData::renderShadows,
+               &MiniAdditionalCameraData::volumeLayerMask>()
+      .prop<&MiniAdditionalCameraData::cameraStack>("cameraStack")
+      .prop<&MiniAdditionalCameraData::clearDepth>("clearDepth");
 }
 
 }  // namespace render

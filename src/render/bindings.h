@@ -12,5 +12,7 @@ void RegisterComponents();
 void BindRender(lua::Registry& registry);
 
 void BindCameraData(lua::Registry& registry);
+void BindPipeline(lua::Registry& registry);
+void BindQuality(lua::Registry& registry);
 
 }  // namespace render

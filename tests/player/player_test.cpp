@@ -129,6 +129,72 @@ TEST_F(PlayerProgram, AGameTouchesItsOwnScreens) {
   EXPECT_EQ(played.output, "open\n");
 }
 
+// The files are those of the guide for authors. An arm rests, then waves.
+TEST_F(PlayerProgram, AGameMovesTheBonesOfItsCharacters) {
+  std::ifstream stream(SOURCE_FOLDER "/sample/README.md");
+  const std::string guide{std::istreambuf_iterator<char>(stream), {}};
+  const auto write = [&](const std::string& file, const std::string& text) {
+    const std::filesystem::path path = game + "/assets/" + file;
+    std::filesystem::create_directories(path.parent_path());
+    ASSERT_TRUE(engine::ReplaceFile(path, text));
+  };
+  const auto fromGuide = [&](const std::string& file, const std::string& beginning) {
+    const size_t begin = guide.find(beginning);
+    ASSERT_NE(begin, guide.npos) << beginning;
+    write(file, guide.substr(begin, guide.find("```", begin) - begin));
+  };
+  fromGuide("clips/wave.asset", R"({"animation": {"loop")");
+  fromGuide("CharacterNew/Playable/common/base.json", R"({"name": "base")");
+  fromGuide("CharacterNew/Playable/common/setting.json", R"({"configPath")");
+  write("clips/rest.asset", R"({"animation": {"loop": true, "curves": [
+    {"path": "arm", "property": "localEulerAngles.z", "curve": [[[0, 10], [1, 10]]]}]}})");
+  write("model.prefab", R"({"Animator": {}, "PlayableAnimator": {}, "children": [
+    {"name": "arm", "children": [{"name": "hand", "Transform": {"position": [2, 0]}}]}]})");
+  Launcher(R"(return {start = function()
+    GameEngine.ResourcesNS.ResourcesManager.instance:Load("model", nil, function(prefab)
+      local model = prefab:Instantiate()
+      local hand = GameEngine.Utils.UGUITools.FindChild(model, "arm/hand").transform
+      local animator, frame, state = model:GetComponent("PlayableAnimator")
+      local function tell() print(string.format("%.1f %.1f", hand.position.x, hand.position.y)) end
+      animator:SetConfig("someone")
+      animator:RegisterPlayAction(function(hash, name) frame, state = 0, name print(name) end)
+      Frame.Update:Add(function()
+        if not frame then return end
+        frame = frame + 1
+        if frame == 20 or frame == 50 then tell() end
+        if frame == 50 and state == "rest" then animator:SetTrigger("greet") end
+        if frame == 50 and state == "wave" then Plugins.Utils.BaseNativeProxy.Exit() end
+      end)
+    end)
+  end})");
+  const auto played = Play(game + " --frames 900");
+  EXPECT_EQ(played.output, "rest\n2.0 0.3\n2.0 0.3\nwave\n1.9 0.6\n0.2 2.0\n");
+}
+
+// Likewise the smallest game with a sound.
+TEST_F(PlayerProgram, AGameHearsWhenItsSoundsEnd) {
+  std::filesystem::create_directories(game + "/assets/FMOD");
+  ASSERT_TRUE(engine::ReplaceFile(game + "/assets/FMOD/race.txt", "event:/race/horn 2.5\nevent:/race/music 60 loop\n"));
+  Launcher(R"(return {start = function()
+    local sounds = GameEngine.SoundNS.SoundManager.instance
+    sounds:Init()
+    Frame.Update:Add(function(delta, unscaled) sounds:Update(unscaled) end)
+
+    local horn = {}
+    sounds:PlayEffect("event:/race/horn", 1, true, nil, false, horn)
+    local seconds = 0
+    Frame.Update:Add(function(delta)
+      seconds = seconds + delta
+      if not horn.is_finished then return end
+      print(string.format("%d %.1f", horn.uid, seconds))
+      Plugins.Utils.BaseNativeProxy.Exit()
+    end)
+  end})");
+  const auto played = Play(game + " --frames 300");
+  EXPECT_EQ(played.exitCode, 0);
+  EXPECT_EQ(played.output, "1 2.5\n");
+}
+
 // As the guide for authors shows it: what is drawn on one board appears on the other.
 TEST_F(PlayerProgram, AGameSharesADrawingBoard) {
   std::filesystem::create_directories(game + "/assets");

@@ -1,5 +1,5 @@
 // Copies of what a camera shows.
-#include "render/camera_capture_bridge.h"
+#include "render/frame/camera_capture_bridge.h"
 
 #include "support/game_fixture.h"
 

@@ -1,4 +1,4 @@
-#include "render/mini_additional_camera_data.h"
+#include "render/frame/mini_additional_camera_data.h"
 
 #include "support/game_fixture.h"
 

@@ -1,5 +1,6 @@
 #include "app/boot/modules.h"
 
+#include "animation_fx_sound/sound/sound_manager.h"
 #include "app/lua_file_manager.h"
 #include "core/event_dispatcher.h"
 #include "core/game_logger.h"
@@ -147,6 +148,7 @@ void ToLuaModule::PauseProc(bool pause) { Tell("Game.main.on_application_pause",
 
 void ToLuaModule::Destroy() {
   updateBindMgr() = false;
+  animation_fx_sound::SoundManager::Destroy();
   Tell("Game.main.on_destroy");
   resources::ShaderMgr::instance().Destroy();
   core::EventDispatcher::RemoveAllEventLuaListener();

@@ -3,6 +3,7 @@
 #include <array>
 #include <limits>
 
+#include "animation_fx_sound/sound/sound_manager.h"
 #include "app/boot/driver.h"
 #include "app/boot/game_loading_view.h"
 #include "app/boot/ui_res_load_mgr.h"
@@ -378,6 +379,7 @@ void UMain::ForceFocus(bool focus) {
 
 void UMain::ForcePause(bool pause) {
   HandlePause(pause);
+  animation_fx_sound::SoundManager::instance().PauseAll(pause);
   engine::Player::Current().clock.timeScale = pause ? 0 : 1;
 }
 

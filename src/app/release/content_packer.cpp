@@ -8,6 +8,7 @@
 #include "app/bindings.h"
 #include "app/release/game_packer.h"
 #include "app/release/release_publisher.h"
+#include "app/release/sound_packer.h"
 #include "core/files/nrbf.h"
 #include "core/files/path_utils.h"
 #include "engine/content/bundle_writer.h"
@@ -173,7 +174,7 @@ void PackContent(const std::vector<fs::path>& folders, const fs::path& package) 
     for (auto entry = fs::recursive_directory_iterator(folder); entry != fs::recursive_directory_iterator(); ++entry) {
       const std::string file = entry->path().lexically_relative(folder).generic_string();
       const size_t name = file.rfind('/') + 1;  // 0 without a folder
-      if (file[name] == '.') entry.disable_recursion_pending();
+      if (file[name] == '.' || file == SoundFolder) entry.disable_recursion_pending();
       else if (entry->is_regular_file()) own[file.substr(0, file.find('.', name))][file] = folder;
     }
     for (auto& [bundle, files] : own) bundles[bundle] = std::move(files);

@@ -11,6 +11,7 @@
 // "ui/login/frame".
 // An Image of the type "Sliced" stretches only the rows and columns in the middle of a picture that are all alike.
 //
+// The folder "FMOD" is left out: sound_packer.h makes banks of it.
 // Pictures in a folder below "UI/Atlas/Asset" are the sprites of an atlas, one bundle that `SpriteManagerII` knows by the
 // folder's path from there. What prefabs refer to is noted in the dependency table.
 #pragma once

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "app/release/content_packer.h"
+#include "app/release/sound_packer.h"
 #include "app/script_hash.h"
 #include "engine/content/bundle_writer.h"
 #include "engine/file_io.h"
@@ -77,14 +78,19 @@ void PackGame(const fs::path& game, const fs::path& package, const PackOptions& 
     if (scramble) bundles.back().Text(ScrambledMark, "");
   }
   std::set<std::string> names;
+  const auto add = [&](const std::string& script, std::string bytes) {
+    const std::string name = LuaAssetName(script);
+    if (!names.insert(name).second) throw PackError(script + ": another script has the name " + name + " already");
+    bundles[size_t(LuaBundleIndex(script))].Text(name, content(std::move(bytes)));
+  };
   for (const std::string& script : scripts) {
     std::string error;
     auto bytes = engine::ReadFile(game / script, &error);
     if (!bytes) throw PackError(script + ": " + error);
-    const std::string name = LuaAssetName(script);
-    if (!names.insert(name).second) throw PackError(script + ": another script has the name " + name + " already");
-    bundles[size_t(LuaBundleIndex(script))].Text(name, content(std::move(*bytes)));
+    add(script, std::move(*bytes));
   }
+  const fs::path sounds = game / "assets" / SoundFolder;
+  if (fs::is_directory(sounds)) add(SoundMapScript, PackSounds(sounds, package));
   for (int i = 0; i < LuaABCount; ++i) Save(bundles[size_t(i)], package / LuaBundlePath(i));
 
   BundleWriter schema(SchemaBundle);

@@ -2,7 +2,8 @@
 //
 //   main.lua, ui/login.lua ...   thirteen script bundles
 //   *.proto                      the schema bundle
-//   assets/...                   a bundle for each file, see content_packer.h
+//   assets/FMOD/*.txt            sound banks, see sound_packer.h
+//   assets/...                   a bundle for each other file, see content_packer.h
 //   vesk.jar                     the host's own code, as it is
 #pragma once
 

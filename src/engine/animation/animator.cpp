@@ -1,13 +1,38 @@
 #include "engine/animation/animator.h"
 
 #include <algorithm>
-#include <cmath>
 
+#include "engine/animation/playable_graph.h"
 #include "engine/player.h"
 
 namespace engine {
 
-void Animator::OnAnimate() { Update(Player::Current().clock.DeltaTime()); }
+void Animator::OnFixedStep() {
+  if (updateMode == AnimatorUpdateMode::AnimatePhysics) Step(Player::Current().clock.fixedDeltaTime);
+}
+
+void Animator::OnAnimate() {
+  if (updateMode == AnimatorUpdateMode::AnimatePhysics) return;
+  const Clock& clock = Player::Current().clock;
+  Step(updateMode == AnimatorUpdateMode::UnscaledTime ? clock.UnscaledDeltaTime() : clock.DeltaTime());
+}
+
+// Its own states run on beneath a graph, unseen.
+void Animator::Step(float seconds) {
+  seconds *= speed;
+  std::erase_if(_graphs, [](const Ref<PlayableGraph>& graph) { return !graph; });
+  const bool isFed = !_graphs.empty();
+  for (size_t i = 0; i < _graphs.size(); ++i)
+    if (const Ref<PlayableGraph> graph = _graphs[i];
+        graph && graph->IsPlaying() && graph->updateMode == PlayableGraph::UpdateMode::GameTime)
+      graph->Evaluate(seconds);
+  Advance(seconds);
+  if (!isFed) Show();
+}
+
+void Animator::Follow(PlayableGraph& graph) {
+  if (std::ranges::find(_graphs, &graph, &Ref<PlayableGraph>::Get) == _graphs.end()) _graphs.emplace_back(&graph);
+}
 
 bool Animator::Play(std::string_view state, float normalizedTime) {
   const auto found = std::ranges::find(states, state, &AnimatorState::name);
@@ -18,13 +43,44 @@ bool Animator::Play(std::string_view state, float normalizedTime) {
 }
 
 void Animator::Update(float seconds) {
-  const Ref<AnimationClip> clip = _state < states.size() ? states[_state].clip : nullptr;
-  if (!clip) return;
-  const float length = clip->Length();
+  Advance(seconds);
+  Show();
+}
+
+void Animator::Advance(float seconds) {
+  for (const std::string& trigger : std::exchange(_triggers, {}))
+    if (const auto next = std::ranges::find(states, trigger, &AnimatorState::trigger); next != states.end())
+      Play(next->name);
+  const AnimatorState* const state = State();
+  if (!state || !state->clip) return;
+  const float length = state->clip->Length();
   _normalizedTime = length > 0 ? _normalizedTime + seconds / length : seconds < 0 ? 0.0f : 1.0f;
-  const float share =
-      clip->wrapMode == ClipWrapMode::Loop ? _normalizedTime - std::floor(_normalizedTime) : _normalizedTime;
-  clip->Sample(Owner(), share * length);
+}
+
+void Animator::Show() {
+  const AnimatorState* const state = State();
+  if (!state || !state->clip) return;
+  pose.Add(*state->clip, state->clip->PlaceOf(_normalizedTime * state->clip->Length()), 1);
+  pose.Write();
+}
+
+void Animator::SetTrigger(std::string name) {
+  if (std::ranges::find(_triggers, name) == _triggers.end()) _triggers.push_back(std::move(name));
+}
+void Animator::ResetTrigger(std::string_view name) { std::erase(_triggers, name); }
+
+// FNV-1a: the same on every device.
+int32_t Animator::HashOf(std::string_view state) {
+  uint32_t hash = 2166136261u;
+  for (const char letter : state) hash = (hash ^ uint8_t(letter)) * 16777619u;
+  return int32_t(hash);
+}
+int32_t Animator::StateHash() const { return State() ? HashOf(State()->name) : 0; }
+
+std::vector<AnimationClip*> Animator::CurrentClips() const {
+  const AnimatorState* const state = State();
+  if (!state || !state->clip) return {};
+  return {state->clip.Get()};
 }
 
 }  // namespace engine

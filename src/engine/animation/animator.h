@@ -1,4 +1,5 @@
-// Shows one of several states, each with a clip: for characters and screens that know their states by name.
+// Shows one of several states, each with a clip: for characters and screens that know their states by name. A
+// `PlayableGraph` may feed it instead.
 #pragma once
 
 #include <string>
@@ -10,18 +11,37 @@
 
 namespace engine {
 
+class PlayableGraph;
+
 struct AnimatorState {
   std::string name;
   Ref<AnimationClip> clip;
-  static void Fields(auto& f) { f("name", &AnimatorState::name); f("clip", &AnimatorState::clip); }
+  std::string trigger;  // begins it, whichever state is shown
+  static void Fields(auto& f) {
+    f("name", &AnimatorState::name);
+    f("clip", &AnimatorState::clip);
+    f("trigger", &AnimatorState::trigger);
+  }
 };
 
-// While it is enabled it goes on by itself, with scaled time.
+enum class AnimatorUpdateMode { Normal, AnimatePhysics, UnscaledTime };
+enum class AnimatorCullingMode { AlwaysAnimate, CullUpdateTransforms, CullCompletely };
+
+// While it is enabled it goes on by itself: in each frame, or in the fixed steps.
 class Animator : public Component {
  public:
-  static void Fields(auto& f) { f("states", &Animator::states); }
+  static void Fields(auto& f) {
+    f("states", &Animator::states);
+    f("updateMode", &Animator::updateMode);
+    f("cullingMode", &Animator::cullingMode);
+    f("speed", &Animator::speed);
+  }
 
   std::vector<AnimatorState> states;  // the first one is shown until another is asked for
+  AnimatorUpdateMode updateMode = AnimatorUpdateMode::Normal;
+  AnimatorCullingMode cullingMode = AnimatorCullingMode::AlwaysAnimate;  // kept for who asks: nothing is culled
+  float speed = 1;
+  Pose pose{*this};
 
   // From that share of its length, at the next step. False when there is no such state.
   bool Play(std::string_view state, float normalizedTime = 0);
@@ -30,11 +50,33 @@ class Animator : public Component {
   // How often the state has run through: 0 at its start, 1 at its end, more in loops and behind the end.
   float NormalizedTime() const { return _normalizedTime; }
 
+  // A trigger waits for the next step; one that no state has is dropped there.
+  void SetTrigger(std::string name);
+  void ResetTrigger(std::string_view name);
+
+  // Whether it has states of its own.
+  bool HasController() const { return !states.empty(); }
+  // Of the state that is shown; 0 without one.
+  int32_t StateHash() const;
+  static int32_t HashOf(std::string_view state);
+  std::vector<AnimationClip*> CurrentClips() const;
+
+  // For graphs: it moves this one from now on, as long as the graph lives.
+  void Follow(PlayableGraph& graph);
+
+  void OnFixedStep() override;
   void OnAnimate() override;
 
  private:
+  const AnimatorState* State() const { return _state < states.size() ? &states[_state] : nullptr; }
+  void Step(float seconds);
+  void Advance(float seconds);
+  void Show();
+
   size_t _state = 0;
   float _normalizedTime = 0;
+  std::vector<std::string> _triggers;
+  std::vector<Ref<PlayableGraph>> _graphs;
 };
 
 }  // namespace engine

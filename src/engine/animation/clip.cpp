@@ -9,53 +9,26 @@ namespace engine {
 
 namespace {
 // Where a clip stands at a time that runs on.
-float Wrap(float time, float length, ClipWrapMode mode) {
+float Wrap(double time, float length, ClipWrapMode mode) {
   if (!(length > 0)) return 0;
-  if (mode == ClipWrapMode::Loop) return time - std::floor(time / length) * length;
+  if (mode == ClipWrapMode::Loop) return float(time - std::floor(time / length) * length);
   if (mode == ClipWrapMode::PingPong) {
-    const float twice = time - std::floor(time / (2 * length)) * 2 * length;
+    const float twice = float(time - std::floor(time / (2 * length)) * 2 * length);
     return twice > length ? 2 * length - twice : twice;
   }
-  return std::clamp(time, 0.0f, length);
-}
-void Write(Component& component, std::string_view property, float value) {
-  if (std::isnan(value)) return;  // keys out of order
-  ComponentType::Write(component, property, [=](const FieldPointer& field) {
-    if (float* number = field.As<float>()) *number = value;
-    else if (int* whole = field.As<int>()) *whole = int(std::clamp(value, -2e9f, 2e9f));
-    else if (bool* flag = field.As<bool>()) *flag = value > 0.5f;
-    else return false;
-    return true;
-  });
+  return float(std::clamp(time, 0.0, double(length)));
 }
 bool Ends(ClipWrapMode mode) { return mode == ClipWrapMode::Default || mode == ClipWrapMode::Once; }
 }  // namespace
 
-float AnimationClip::Length() const {
+float AnimationClip::Measure() const {
   float length = 0;
   for (const ClipCurve& curve : curves) length = std::max(length, curve.curve.Length());
   return length;
 }
 
-void AnimationClip::Sample(GameObject& root, float time) const {
-  std::vector<std::pair<Ref<Transform>, Vector3>> turns;  // three curves make one rotation
-  for (const ClipCurve& curve : curves) {
-    Transform* node = curve.path.empty() ? &root.GetTransform() : root.GetTransform().Find(curve.path);
-    if (!node) continue;
-    const float value = curve.curve.Evaluate(time);
-    if (curve.property == "active") {
-      if (node->Owner().ActiveSelf() != (value > 0.5f)) node->Owner().SetActive(value > 0.5f);
-    } else if (curve.property.starts_with("localEulerAngles.")) {
-      auto turn = std::ranges::find(turns, node, &std::pair<Ref<Transform>, Vector3>::first);
-      if (turn == turns.end()) turn = turns.insert(turn, {node, node->LocalEulerAngles()});
-      const char axis = curve.property.back();
-      (axis == 'x' ? turn->second.x : axis == 'y' ? turn->second.y : turn->second.z) = value;
-    } else if (Component* component = curve.type.empty() ? node : node->Owner().GetComponent(curve.type)) {
-      Write(*component, curve.property, value);
-    }
-  }
-  for (const auto& [node, angles] : turns)
-    if (node) node->SetLocalEulerAngles(angles);
+float AnimationClip::PlaceOf(double time) const {
+  return Wrap(time, Length(), Loops() && wrapMode != ClipWrapMode::PingPong ? ClipWrapMode::Loop : wrapMode);
 }
 
 std::deque<AnimationState>& Animation::States() {
@@ -108,11 +81,11 @@ bool Animation::IsPlaying(std::string_view name) const {
   return std::ranges::any_of(_states, [&](const AnimationState& state) { return state.enabled && state.name == name; });
 }
 
-// Curves may switch off this very object, or change its clips.
 void Animation::Sample() {
-  const auto states = States();
-  for (const AnimationState& state : states)
-    if (state.enabled && state.clip) state.clip->Sample(Owner(), Wrap(state.time, state.Length(), state.wrapMode));
+  for (const AnimationState& state : States())
+    if (state.enabled && state.clip)
+      _pose.Add(*state.clip, Wrap(state.time, state.Length(), state.wrapMode), state.weight);
+  _pose.Write();
 }
 
 void Animation::OnAnimate() {

@@ -1,4 +1,5 @@
-// Animation clips: drawn curves for fields of components, and the player that applies them to its object and what lies below.
+// Animation clips: drawn curves for fields of components, and the player that applies them to its object and what lies
+// below.
 #pragma once
 
 #include <deque>
@@ -6,14 +7,16 @@
 #include <vector>
 
 #include "engine/animation/curve.h"
+#include "engine/animation/pose.h"
 #include "engine/engine_fwd.h"
 #include "engine/scene/asset.h"
 #include "engine/scene/component.h"
 
 namespace engine {
 
-// What one curve moves. Besides the fields of components, by the names of their lists ("color.a", "anchoredPosition.x"),
-// there are "localEulerAngles.z" of every transform and "active" of the object itself.
+// What one curve moves. Besides the fields of components, by the names of their lists ("color.a",
+// "anchoredPosition.x"), there are "localEulerAngles.z" of every transform and "active" of the object itself. The
+// curves of one rotation belong together: three angles, or the four parts "rotation.x" to "rotation.w".
 struct ClipCurve {
   std::string path;      // from the player's object, by names with slashes; empty = the object itself
   std::string type;      // of the component; empty = the object's transform
@@ -32,14 +35,28 @@ enum class ClipWrapMode { Default, Once, Loop, PingPong = 4, ClampForever = 8 };
 class AnimationClip : public AssetOf<AnimationClip> {
  public:
   static constexpr const char* KindName = "animation";
-  static void Fields(auto& f) { f("curves", &AnimationClip::curves); f("wrapMode", &AnimationClip::wrapMode); }
+  static void Fields(auto& f) {
+    f("curves", &AnimationClip::curves);
+    f("wrapMode", &AnimationClip::wrapMode);
+    f("loop", &AnimationClip::loop);
+    f("frameRate", &AnimationClip::frameRate);
+  }
 
   std::vector<ClipCurve> curves;
   ClipWrapMode wrapMode = ClipWrapMode::Default;
+  bool loop = false;  // for animators and graphs; `Once` outweighs it
+  float frameRate = 60;
 
-  float Length() const;
-  // Puts `root` and what lies below it where the curves are at that time. What isn't there is passed over.
-  void Sample(GameObject& root, float time) const;
+  float Length() const { return _length < 0 ? Measure() : _length; }
+  bool Loops() const { return wrapMode == ClipWrapMode::Loop || (loop && wrapMode != ClipWrapMode::Once); }
+  // Where in the clip an animator or graph stands whose time runs on.
+  float PlaceOf(double time) const;
+
+  void OnFieldsChanged() override { _length = Measure(); }
+
+ private:
+  float Measure() const;
+  float _length = -1;  // not known yet
 };
 
 // One clip in the hands of a player. Who wants to may set the time and speed by hand, and call `Animation::Sample`.
@@ -47,7 +64,7 @@ struct AnimationState {
   std::string name;
   Ref<AnimationClip> clip;
   float time = 0;  // seconds; runs on in loops
-  float speed = 1;
+  float speed = 1, weight = 1;
   bool enabled = false;  // it plays
   ClipWrapMode wrapMode = ClipWrapMode::Default;
 
@@ -87,6 +104,7 @@ class Animation : public Component {
  private:
   std::vector<Ref<AnimationClip>> _clips;
   std::deque<AnimationState> _states;
+  Pose _pose{*this};
   bool _areStatesKnown = false, _hasStarted = false;
 };
 

@@ -8,7 +8,9 @@
 #include "engine/colliders/polygon_collider_2d.h"
 #include "engine/content/prefab.h"
 #include "engine/graphics/camera.h"
+#include "engine/graphics/light.h"
 #include "engine/graphics/renderer.h"
+#include "engine/graphics/skinned_mesh_renderer.h"
 #include "engine/graphics/sorting_group.h"
 #include "engine/graphics/sprite.h"
 #include "engine/host/video_player.h"
@@ -23,19 +25,22 @@ void Assets::RegisterComponents() {
   ComponentType::Register<Animation>("Animation");
   ComponentType::Register<Animator>("Animator");
   ComponentType::Register<AssetList>("AssetList");
-  ComponentType::Register<BoxCollider>("BoxCollider");
   ComponentType::Register<BoxCollider2D>("BoxCollider2D");
+  ComponentType::Register<BoxCollider>("BoxCollider");
   ComponentType::Register<Camera>("Camera");
   ComponentType::Register<CircleCollider2D>("CircleCollider2D");
   ComponentType::Register<EdgeCollider2D>("EdgeCollider2D");
+  ComponentType::Register<Light>("Light");
   ComponentType::Register<LineRenderer>("LineRenderer");
   ComponentType::Register<MeshCollider>("MeshCollider");
   ComponentType::Register<MeshFilter>("MeshFilter");
   ComponentType::Register<MeshRenderer>("MeshRenderer");
   ComponentType::Register<ParticleSystem>("ParticleSystem");
   ComponentType::Register<PolygonCollider2D>("PolygonCollider2D");
+  ComponentType::Register<Rigidbody2D>("Rigidbody2D");
   ComponentType::Register<Rigidbody>("Rigidbody");
   ComponentType::Register<Rigidbody2D>("Rigidbody2D");
+  ComponentType::Register<SkinnedMeshRenderer>("SkinnedMeshRenderer");
   ComponentType::Register<SortingGroup>("SortingGroup");
   ComponentType::Register<SphereCollider>("SphereCollider");
   ComponentType::Register<SpriteRenderer>("SpriteRenderer");

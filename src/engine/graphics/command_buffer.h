@@ -99,12 +99,15 @@ struct Notice {
   int count = 0;  // of what was drawn or seen
 };
 
+// Who draws what follows; an empty one ends the latest.
+struct Sample { std::string name; };
+
 }  // namespace commands
 
 using Command = std::variant<commands::SetTarget, commands::Clear, commands::SetViewport, commands::SetScissor,
                              commands::SetMatrices, commands::SetDepthBias, commands::SetGlobal, commands::SetGlobalTexture,
                              commands::SetKeyword, commands::GetTemporary, commands::ReleaseTemporary, commands::Draw,
-                             commands::Blit, commands::Notice>;
+                             commands::Blit, commands::Notice, commands::Sample>;
 
 class CommandBuffer {
  public:

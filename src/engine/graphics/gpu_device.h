@@ -35,6 +35,7 @@ struct DeviceFacts {
   bool copiesTextures = true, samplesMultisampled = false, resolvesDepth = false, autoResolves = true;
   bool storesAndResolves = true, usesLoadStoreActions = true, removesHiddenSurfaces = false, supportsShadows = true;
   int maxTextureSize = 8192, maxSamples = 4;
+  int minimumGlesVersion = 30;  // that the application was built for
   std::vector<PixelFormat> unsupportedFormats;
   std::vector<std::string> unsupportedShaders;  // by name
 };
@@ -64,6 +65,8 @@ class GpuDevice {
   bool recording = false;
   std::vector<Command> TakeLog() { return std::exchange(_log, {}); }
   void Note(commands::Notice::Kind kind, const Camera* camera = nullptr, int count = 0);
+  void BeginSample(std::string_view name) { if (recording) _log.push_back(commands::Sample{std::string(name)}); }
+  void EndSample() { BeginSample({}); }
 
   // Whether a draw would leave a trace.
   bool IsWatched() const { return recording || (Active() && !_state.isUnseen); }
@@ -99,6 +102,7 @@ class GpuDevice {
   void Run(const commands::Draw& command);
   void Run(const commands::Blit& command);
   void Run(const commands::Notice&) {}
+  void Run(const commands::Sample&) {}
 
   State _state;
   std::vector<std::string> _keywords;

@@ -1,5 +1,7 @@
 #include "engine/graphics/matrix.h"
 
+#include <algorithm>
+
 #include "engine/scene/transform.h"
 
 namespace engine {
@@ -87,6 +89,16 @@ Matrix4x4 Matrix4x4::LocalToWorld(const Transform& transform) {
   Matrix4x4 matrix = place(transform);
   for (const Transform* parent = transform.Parent(); parent; parent = parent->Parent()) matrix = place(*parent) * matrix;
   return matrix;
+}
+
+Bounds Bounds::Around(std::span<const Vector3> points) {
+  if (points.empty()) return {};
+  Vector3 low = points[0], high = low;
+  for (const Vector3& p : points) {
+    low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
+    high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
+  }
+  return Between(low, high);
 }
 
 Bounds Bounds::Moved(const Matrix4x4& by) const {

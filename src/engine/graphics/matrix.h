@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <span>
 
 #include "engine/engine_fwd.h"
 #include "engine/math.h"
@@ -24,6 +25,12 @@ struct Matrix4x4 {
   // For matrices that don't project.
   Vector3 Point(Vector3 p) const {
     const Vector4 moved = *this * Vector4{p.x, p.y, p.z, 1};
+    return {moved.x, moved.y, moved.z};
+  }
+
+  // Turned and scaled, but not moved.
+  Vector3 Direction(Vector3 d) const {
+    const Vector4 moved = *this * Vector4{d.x, d.y, d.z, 0};
     return {moved.x, moved.y, moved.z};
   }
 
@@ -50,6 +57,7 @@ struct Bounds {
   Vector3 Min() const { return center - extents; }
   Vector3 Max() const { return center + extents; }
   static Bounds Between(Vector3 min, Vector3 max) { return {(min + max) * 0.5f, (max - min) * 0.5f}; }
+  static Bounds Around(std::span<const Vector3> points);
   // The box around the moved box.
   Bounds Moved(const Matrix4x4& by) const;
   // False only when no point of the box can lie in the view.

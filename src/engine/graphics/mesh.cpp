@@ -19,16 +19,6 @@ void Geometry::AddQuad(const Vector3 (&corners)[4], const Vector2 (&uv)[4], Colo
   else for (const int i : triangles) part.indices.push_back(first + i);
 }
 
-Bounds Geometry::GetBounds() const {
-  if (positions.empty()) return {};
-  Vector3 low = positions[0], high = low;
-  for (const Vector3& p : positions) {
-    low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
-    high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
-  }
-  return Bounds::Between(low, high);
-}
-
 void Geometry::RecalculateNormals() {
   normals.assign(positions.size(), {});
   const auto known = [&](int i) { return i >= 0 && size_t(i) < positions.size(); };
@@ -49,6 +39,27 @@ void Geometry::RecalculateNormals() {
 const Bounds& Mesh::GetBounds() const {
   if (!_bounds) _bounds = _shape.GetBounds();
   return *_bounds;
+}
+
+const std::vector<std::pair<size_t, Bounds>>& Mesh::BoneBounds() const {
+  if (_boneBounds) return *_boneBounds;
+  const size_t boneCount = _shape.bindPoses.size();
+  std::vector<std::vector<Vector3>> reached(boneCount + 1);
+  for (size_t i = 0; i < _shape.positions.size(); ++i) {
+    const auto reach = [&](Vector3 point) {
+      if (i >= _shape.boneWeights.size()) return reached[boneCount].push_back(point);
+      const auto& [bones, weights] = _shape.boneWeights[i];
+      for (size_t j = 0; j < bones.size(); ++j)
+        if (weights[j] > 0 || j == 0) reached[std::min(size_t(bones[j]), boneCount)].push_back(point);
+    };
+    reach(_shape.positions[i]);
+    for (const BlendShape& shape : _shape.blendShapes)
+      if (i < shape.positions.size()) reach(_shape.positions[i] + shape.positions[i]);
+  }
+  _boneBounds.emplace();
+  for (size_t bone = 0; bone <= boneCount; ++bone)
+    if (!reached[bone].empty()) _boneBounds->emplace_back(bone, Bounds::Around(reached[bone]));
+  return *_boneBounds;
 }
 
 }  // namespace engine

@@ -1,7 +1,10 @@
 // Shapes made of points: as plain values that worker threads may build, and as assets that renderers share.
 #pragma once
 
+#include <array>
 #include <optional>
+#include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/graphics/matrix.h"
@@ -18,6 +21,33 @@ struct SubMesh {
   static void Fields(auto& f) { f("indices", &SubMesh::indices); f("topology", &SubMesh::topology); }
 };
 
+// Up to four bones that move a point, by their place in the renderer's list, the heaviest first. A bone that isn't
+// there leaves its share where the renderer stands.
+struct BoneWeight {
+  std::array<int, 4> bones{};
+  std::array<float, 4> weights{};
+  static void Fields(auto& f) { f("bones", &BoneWeight::bones); f("weights", &BoneWeight::weights); }
+};
+
+// Takes a point of the mesh into the space that its bone had when they were tied.
+struct BindPose : Matrix4x4 {
+  BindPose(const Matrix4x4& matrix = {}) : Matrix4x4(matrix) {}
+  static void Fields(auto& f) { f("m", &BindPose::m); }
+};
+
+// Another form that a skinned mesh can be drawn towards: what each point and normal moves by.
+struct BlendShape {
+  std::string name;
+  float fullWeight = 100;  // at which it is reached
+  std::vector<Vector3> positions, normals;
+  static void Fields(auto& f) {
+    f("name", &BlendShape::name);
+    f("fullWeight", &BlendShape::fullWeight);
+    f("positions", &BlendShape::positions);
+    f("normals", &BlendShape::normals);
+  }
+};
+
 // Lists that are shorter than `positions` count as missing: white, (0, 0).
 struct Geometry {
   std::vector<Vector3> positions, normals;
@@ -25,6 +55,10 @@ struct Geometry {
   std::vector<Color> colors;
   std::vector<std::vector<Vector2>> uvs;  // several sets; the first one places the main texture
   std::vector<SubMesh> parts;
+  // For skinned meshes.
+  std::vector<BoneWeight> boneWeights;
+  std::vector<BindPose> bindPoses;
+  std::vector<BlendShape> blendShapes;
   static void Fields(auto& f) {
     f("positions", &Geometry::positions);
     f("normals", &Geometry::normals);
@@ -32,11 +66,14 @@ struct Geometry {
     f("colors", &Geometry::colors);
     f("uvs", &Geometry::uvs);
     f("parts", &Geometry::parts);
+    f("boneWeights", &Geometry::boneWeights);
+    f("bindPoses", &Geometry::bindPoses);
+    f("blendShapes", &Geometry::blendShapes);
   }
 
   // To the first part. Corners in order around the quad.
   void AddQuad(const Vector3 (&corners)[4], const Vector2 (&uv)[4], Color color);
-  Bounds GetBounds() const;
+  Bounds GetBounds() const { return Bounds::Around(positions); }
   // From the triangles; points that several share get the mean.
   void RecalculateNormals();
 };
@@ -52,12 +89,19 @@ class Mesh : public AssetOf<Mesh> {
 
   const Geometry& Shape() const { return _shape; }
   // To change it. Ask anew after drawing.
-  Geometry& Edit() { _bounds.reset(); return _shape; }
+  Geometry& Edit() {
+    _bounds.reset();
+    _boneBounds.reset();
+    return _shape;
+  }
   const Bounds& GetBounds() const;
+  // Around the points that a bone moves; those that none moves come last, as bone number `bindPoses.size()`.
+  const std::vector<std::pair<size_t, Bounds>>& BoneBounds() const;
 
  private:
   Geometry _shape;
   mutable std::optional<Bounds> _bounds;
+  mutable std::optional<std::vector<std::pair<size_t, Bounds>>> _boneBounds;
 };
 
 }  // namespace engine

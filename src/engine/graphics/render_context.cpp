@@ -4,7 +4,9 @@
 #include <tuple>
 
 #include "engine/console.h"
+#include "engine/graphics/renderer.h"
 #include "engine/graphics/sorting_group.h"
+#include "engine/host/screen.h"
 #include "engine/layers.h"
 #include "engine/player.h"
 
@@ -21,12 +23,21 @@ static const SortingGroup* GroupOf(const Drawable& drawable) {
 }
 
 RenderContext::RenderContext() : device(Part<GpuDevice>()) { Player::Current().rendering.Add({this, &RenderContext::Frame}); }
-RenderContext::~RenderContext() { Player::Current().rendering.Remove({this, &RenderContext::Frame}); }
+RenderContext::~RenderContext() {
+  pipeline.reset();  // while all that it asks for is there
+  Player::Current().rendering.Remove({this, &RenderContext::Frame});
+}
 
 std::vector<Ref<Camera>> RenderContext::Cameras() const {
   std::vector<Ref<Camera>> cameras = _cameras;
   std::ranges::stable_sort(cameras, {}, [](const auto& camera) { return std::isnan(camera->depth) ? 0 : camera->depth; });
   return cameras;
+}
+
+Camera* RenderContext::MainCamera() const {
+  for (const Ref<Camera>& camera : Cameras())
+    if (!camera->targetTexture) return camera.Get();
+  return nullptr;
 }
 
 void RenderContext::BeginFrame(const std::vector<Ref<Camera>>& cameras) {
@@ -50,11 +61,27 @@ void RenderContext::EndCamera(Camera& camera) {
   device.Note(Kind::EndCamera, &camera);
 }
 
+std::shared_ptr<RenderPipeline> RenderContext::CurrentPipeline() {
+  const AnyRef& wanted = Part<QualitySettings>().renderPipeline;
+  if (wanted.Target() != _pipelineAsset.Target() || wanted.Identity() != _pipelineAsset.Identity()) {
+    _pipelineAsset = wanted;
+    auto* asset = dynamic_cast<RenderPipelineAsset*>(wanted.Target());
+    pipeline.reset();  // before the next one is made: both may serve the same asset
+    if (asset) Console::Guard([&] { pipeline = asset->CreatePipeline(); });
+  }
+  return pipeline;
+}
+
 void RenderContext::Frame() {
-  const std::vector<Ref<Camera>> cameras = Cameras();
+  RenderAll(Cameras());
+  device.SetState({});
+  if (device.screen) DrawOverlays();
+}
+
+void RenderContext::RenderAll(const std::vector<Ref<Camera>>& cameras) {
   if (cameras.empty()) {
     // Nobody looks at the scene.
-  } else if (const auto current = pipeline) {
+  } else if (const auto current = CurrentPipeline()) {
     Console::Guard([&] { current->Render(*this, cameras); });
   } else {
     BeginFrame(cameras);
@@ -62,8 +89,17 @@ void RenderContext::Frame() {
       if (camera) Console::Guard([&] { RenderPlainly(*camera); });
     EndFrame(cameras);
   }
+}
+
+void RenderContext::RenderScreen(RenderTarget& picture) {
+  std::vector<Ref<Camera>> cameras = Cameras();
+  std::erase_if(cameras, [](const Ref<Camera>& camera) { return bool(camera->targetTexture); });
+  const GpuDevice::State before = device.GetState();
+  const Ref<RenderTarget> lent = std::exchange(device.screen, &picture);
   device.SetState({});
-  if (device.screen) DrawOverlays();
+  RenderAll(cameras);
+  device.screen = lent;
+  device.SetState(before);
 }
 
 void RenderContext::DrawOverlays() {
@@ -88,11 +124,15 @@ void RenderContext::Render(Camera& camera) {
   _rendering.emplace_back(&camera);
   const GpuDevice::State before = device.GetState();
   Console::Guard([&] {
-    if (const auto current = pipeline) current->Render(*this, {&camera});
+    if (const auto current = CurrentPipeline()) current->Render(*this, {&camera});
     else RenderPlainly(camera);
   });
   device.SetState(before);
   _rendering.pop_back();
+}
+
+bool RenderContext::IsWanted(const Camera& camera) const {
+  return device.recording || device.screen || camera.targetTexture || !camera.captureActions.Empty();
 }
 
 void RenderContext::SetupCamera(Camera& camera) {
@@ -153,7 +193,21 @@ CullResults RenderContext::Cull(const Camera& camera) const {
       results.view = Matrix4x4::Scale({x, y, 1}) * Matrix4x4::Translate(-middle) * results.view;
     }
   }
+  for (const Ref<Light>& light : _lights) {
+    if (!camera.Sees(light->Owner().Layer())) continue;
+    const Color c = light->color;
+    const float power = light->intensity;
+    results.lights.push_back({light, light->type, {c.r * power, c.g * power, c.b * power, c.a * power},
+                              Matrix4x4::LocalToWorld(light->GetTransform()), light->range, light->spotAngle});
+    results.lightIndices.push_back(int(results.lightIndices.size()));
+  }
   return results;
+}
+
+bool RenderContext::HasShadowCasters(const CullResults& results) const {
+  return std::ranges::any_of(_drawables, [&](const Ref<Drawable>& drawable) {
+    return results.camera->Sees(drawable->Owner().Layer()) && dynamic_cast<const Renderer*>(drawable.Get());
+  });
 }
 
 void RenderContext::DrawRenderers(CullResults& results, const DrawSettings& settings) {

@@ -1,7 +1,7 @@
 // Draws scenes: knows the cameras and what they see, and turns that into commands for the device. A part of the player,
 // made with the first enabled camera or drawable.
 //
-// Each frame the installed pipeline draws all cameras. Without one, each camera whose picture somebody can see is drawn
+// Each frame the pipeline of the quality settings' asset draws all cameras. Without one, each camera whose picture somebody can see is drawn
 // plainly: clear, everything in order, captures. Either way a frame whose pictures go to the screen only costs no drawing.
 #pragma once
 
@@ -16,14 +16,30 @@
 #include "engine/graphics/drawable.h"
 #include "engine/graphics/gpu_device.h"
 #include "engine/graphics/graphics_fwd.h"
+#include "engine/graphics/light.h"
 
 namespace engine {
 
 class RenderPipeline {
  public:
   virtual ~RenderPipeline() = default;
-  // All cameras of a frame, or the one that `Camera::Render` was called for.
+  // All cameras of a frame, or the one that `Camera::Render` was called for, be it in the middle of a frame.
   virtual void Render(RenderContext& context, const std::vector<Ref<Camera>>& cameras) = 0;
+};
+
+// What `QualitySettings::renderPipeline` names: the settings of a pipeline, and who makes it.
+class RenderPipelineAsset : public Asset {
+ public:
+  // Null when the asset lacks something.
+  virtual std::shared_ptr<RenderPipeline> CreatePipeline() = 0;
+};
+
+struct VisibleLight {
+  Ref<Light> light;
+  LightType type;
+  Color finalColor;  // with its intensity
+  Matrix4x4 localToWorld;
+  float range, spotAngle;
 };
 
 // What a camera may see. The walk over the scene waits for the first draw that leaves a trace.
@@ -35,6 +51,8 @@ struct CullResults {
     Vector3 middle;
   };
   std::optional<std::vector<Seen>> seen;
+  std::vector<VisibleLight> lights;
+  std::vector<int> lightIndices;  // for each light, its place among those that shaders get; -1 = none
 };
 
 enum SortingCriteria : unsigned {
@@ -63,8 +81,9 @@ class RenderContext {
 
   GpuDevice& device;
 
-  // Takes effect with the next camera that is drawn.
+  // The quality settings' own, or what somebody has put here. Takes effect with the next camera that is drawn.
   std::shared_ptr<RenderPipeline> pipeline;
+  std::shared_ptr<RenderPipeline> CurrentPipeline();
 
   // For those who draw with a camera, before or after all the rest. The pipeline raises them too.
   CallbackList<void(RenderContext&, Camera&)> beginCameraRendering, endCameraRendering;
@@ -76,6 +95,8 @@ class RenderContext {
 
   // The enabled ones, by depth.
   std::vector<Ref<Camera>> Cameras() const;
+  // The first of them that draws on the screen; null without one.
+  Camera* MainCamera() const;
 
   void Execute(const CommandBuffer& commands) { device.Execute(commands); }
   // From here on "camera target" means its target, and its matrices hold. When that is the screen and no capture waits, all
@@ -83,9 +104,12 @@ class RenderContext {
   void SetupCamera(Camera& camera);
   CullResults Cull(const Camera& camera) const;
   void DrawRenderers(CullResults& results, const DrawSettings& settings = {});
+  // Whether a picture of the camera would be kept by anybody, or is looked into.
+  bool IsWanted(const Camera& camera) const;
   // Noted in the device's log, in order with the rest; none of them has pixels of its own.
   void DrawShadows(const CullResults& results) { device.Note(commands::Notice::Kind::DrawShadows, results.camera.Get()); }
   void DrawSkybox(const Camera& camera) { device.Note(commands::Notice::Kind::DrawSkybox, &camera); }
+  bool HasShadowCasters(const CullResults& results) const;
   void InvokeObjectCallbacks(const Camera& camera) { device.Note(commands::Notice::Kind::ObjectCallbacks, &camera); }
   void EmitUi(const Camera& camera) { device.Note(commands::Notice::Kind::EmitUi, &camera); }
   void Submit() { device.Note(commands::Notice::Kind::Submit); }
@@ -95,17 +119,23 @@ class RenderContext {
 
   // `Camera::Render`.
   void Render(Camera& camera);
+  // What the cameras show on the screen, as a picture of its size.
+  void RenderScreen(RenderTarget& picture);
 
  private:
   friend class Camera;
   friend class Drawable;
+  friend class Light;
   friend class SortingGroup;
   void Frame();
+  void RenderAll(const std::vector<Ref<Camera>>& cameras);
   void RenderPlainly(Camera& camera);
   void DrawOverlays();
 
   std::vector<Ref<Camera>> _cameras;
   std::vector<Ref<Drawable>> _drawables;
+  std::vector<Ref<Light>> _lights;
+  AnyRef _pipelineAsset;  // the one that `pipeline` was made by
   int _groups = 0;  // sorting groups that are on
   std::vector<Ref<Camera>> _rendering;  // by `Render`, one inside the other
 };

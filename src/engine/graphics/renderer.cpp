@@ -57,9 +57,7 @@ void Renderer::OnDestroy() {
 // Before it is flipped about the pivot.
 Rect SpriteRenderer::Area() const {
   if (!sprite || !(sprite->pixelsPerUnit > 0)) return {};
-  const float unit = 1 / sprite->pixelsPerUnit;
-  const Vector2 whole = drawMode == SpriteDrawMode::Simple ? Vector2{sprite->rect.width * unit, sprite->rect.height * unit} : size;
-  return {-sprite->pivot.x * whole.x, -sprite->pivot.y * whole.y, whole.x, whole.y};
+  return sprite->Area(drawMode == SpriteDrawMode::Simple ? sprite->Size() : size);
 }
 
 Matrix4x4 SpriteRenderer::Place() const {

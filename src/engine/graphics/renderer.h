@@ -12,15 +12,28 @@
 
 namespace engine {
 
+// Nothing here casts shadows or is lit by probes: whoever copies a renderer, or draws for a real screen, reads these.
+enum class ShadowCasting { Off, On, TwoSided, ShadowsOnly };
+enum class LightProbes { Off, Blend };
+
 class Renderer : public Drawable {
  public:
   static void Fields(auto& f) {
     Drawable::Fields(f);
     f("materials", &Renderer::sharedMaterials);
+    f("shadowCastingMode", &Renderer::shadowCastingMode);
+    f("receiveShadows", &Renderer::receiveShadows);
+    f("shadowBias", &Renderer::shadowBias);
+    f("lightProbeUsage", &Renderer::lightProbeUsage);
   }
 
   // As many as the mesh has parts; an empty one draws with the plain material.
   std::vector<Ref<Material>> sharedMaterials;
+
+  ShadowCasting shadowCastingMode = ShadowCasting::On;
+  bool receiveShadows = true;
+  float shadowBias = 0;
+  LightProbes lightProbeUsage = LightProbes::Blend;
 
   Material* SharedMaterial() const { return sharedMaterials.empty() ? nullptr : sharedMaterials[0].Get(); }
   void SetSharedMaterial(Material* material);

@@ -33,6 +33,14 @@ class Sprite : public AssetOf<Sprite> {
     const float width = float(texture->Width()), height = float(texture->Height());
     return {rect.x / width, rect.y / height, rect.width / width, rect.height / height};
   }
+  // In units of the scene.
+  Vector2 Size() const {
+    if (!(pixelsPerUnit > 0)) return {};
+    const float unit = 1 / pixelsPerUnit;
+    return {rect.width * unit, rect.height * unit};
+  }
+  // Of that size, with the pivot at 0.
+  Rect Area(Vector2 size) const { return {-pivot.x * size.x, -pivot.y * size.y, size.x, size.y}; }
 };
 
 

@@ -35,6 +35,7 @@ struct QualitySettings {
   float lodBias = 1;
   int antiAliasing = 0;          // samples
   int maximumShaderLod = std::numeric_limits<int>::max();
+  bool billboardsFaceCameraPosition = false;
   AnyRef renderPipeline;
 };
 

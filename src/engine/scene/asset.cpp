@@ -14,7 +14,7 @@ Assets::Assets() { RegisterComponents(); }
 Assets::~Assets() {
   _bundles.clear();
   _byKind.clear();
-  _assets.clear();
+  const auto ending = std::exchange(_assets, {});  // some free others in their last moments
 }
 
 void Assets::Adopt(std::unique_ptr<Asset> asset) {

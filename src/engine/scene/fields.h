@@ -3,12 +3,13 @@
 //   static void Fields(auto& f) { f("speed", &Mover::speed); f("target", &Mover::target); }
 //
 // A type that derives from another names the base's list first: Base::Fields(f). Fields may be booleans, numbers,
-// enumerations, texts, Refs, vectors of fields, and structs with a field list of their own.
+// enumerations, texts, Refs, vectors and arrays of fields, and structs with a field list of their own.
 //
 // Stored as JSON. What people write may be shorter: a struct as the list of its values, a colour as "#ff8000", a rotation
 // as three angles, a value of an enumeration by its name.
 #pragma once
 
+#include <array>
 #include <limits>
 #include <span>
 #include <string>
@@ -58,6 +59,8 @@ struct Ignore { void operator()(const char*, auto) {} };
 template <class T> concept Listed = requires(Ignore& f) { T::Fields(f); };
 template <class T> struct IsVector : std::false_type {};
 template <class T> struct IsVector<std::vector<T>> : std::true_type {};
+template <class T> struct IsArray : std::false_type {};
+template <class T, size_t N> struct IsArray<std::array<T, N>> : std::true_type {};
 template <class T> struct RefTarget { using Type = void; };
 template <class T> struct RefTarget<Ref<T>> { using Type = T; };
 template <class T> concept IsRef = std::derived_from<T, AnyRef>;
@@ -110,6 +113,9 @@ void Load(T& to, const Json& from, RefCodec& refs) {
       Load(value, item, refs);
       to.push_back(std::move(value));
     }
+  } else if constexpr (IsArray<T>::value) {
+    if (!from.IsArray() || from.Size() > to.size()) return refs.Refuse(from, "a list of " + std::to_string(to.size()));
+    for (rapidjson::SizeType i = 0; i < from.Size(); ++i) Load(to[i], from[i], refs);
   } else if constexpr (Listed<T>) {
     LoadStruct(to, from, refs);
   } else if constexpr (std::is_same_v<T, bool>) {
@@ -183,7 +189,7 @@ template <class T>
 Json Save(const T& from, JsonAllocator& allocator, RefCodec& refs) {
   if constexpr (IsRef<T>) {
     return refs.Write(from.Target(), allocator);
-  } else if constexpr (IsVector<T>::value) {
+  } else if constexpr (IsVector<T>::value || IsArray<T>::value) {
     Json array(rapidjson::kArrayType);
     for (const auto& item : from) array.PushBack(Save<typename T::value_type>(item, allocator, refs), allocator);
     return array;

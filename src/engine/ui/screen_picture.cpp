@@ -15,15 +15,6 @@ namespace engine {
 
 namespace {
 
-void DrawCameras(RenderTarget& picture) {
-  for (const Ref<Camera>& camera : Part<RenderContext>().Cameras()) {
-    if (!camera || camera->targetTexture) continue;
-    camera->targetTexture = &picture;
-    camera->Render();
-    if (camera) camera->targetTexture = nullptr;
-  }
-}
-
 void DrawOverlays(RenderTarget& picture) {
   std::vector<Canvas*> canvases;
   for (const Ref<Canvas>& canvas : UiUpdates::Instance().canvases)
@@ -49,7 +40,7 @@ Texture& CaptureScreen(const Rect& area) {
   GpuDevice& device = Part<GpuDevice>();
   const GpuDevice::State before = device.GetState();
   UiUpdates::Instance().Run();
-  DrawCameras(picture);
+  Part<RenderContext>().RenderScreen(picture);
   DrawOverlays(picture);
   device.SetState(before);
 

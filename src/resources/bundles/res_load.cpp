@@ -1,53 +1,22 @@
 #include "resources/bundles/res_load.h"
 
-#include <set>
-
 #include "core/coroutine_helper.h"
-#include "core/files/file_utils.h"
 #include "core/files/md5_hash.h"
-#include "core/files/path_utils.h"
 #include "core/game_logger.h"
-#include "engine/limits.h"
-#include "engine/parts.h"
-#include "engine/web/http.h"
 #include "engine/web/local_request.h"
 #include "resources/bundles/built_in_resources.h"
 #include "resources/bundles/res_download_helper.h"
 #include "resources/bundles/res_manager_config.h"
-#include "update/game/game_version_mgr.h"
+#include "resources/bundles/store_download.h"
 
 namespace resources {
 
-using core::FileUtils;
 using core::GameLogger;
 using engine::AssetBundle;
 using engine::HttpRequest;
 using engine::Object;
 using engine::Ref;
 using engine::Routine;
-
-namespace {
-
-// Each file of the store is fetched once at a time: two would write the same temporary file.
-class StoreDownload {
- public:
-  static bool IsUnderWay(const std::string& path) { return engine::Part<Paths>().underWay.contains(path); }
-  explicit StoreDownload(std::string path) : _path(std::move(path)) { engine::Part<Paths>().underWay.insert(_path); }
-  ~StoreDownload() { engine::Part<Paths>().underWay.erase(_path); }
-  StoreDownload(const StoreDownload&) = delete;
-
- private:
-  struct Paths { std::set<std::string> underWay; };
-  const std::string _path;
-};
-
-// The server list knows how long a file is.
-engine::HttpOptions DownloadOf(const std::string& path, const std::string& url) {
-  const int32_t size = update::GameVersionMgr::Instance().GetServerResByte(path);
-  return {.url = url, .maxBytes = size > 0 ? engine::Part<engine::Limits>().FileOf(size) : 0};
-}
-
-}  // namespace
 
 engine::RoutineHandle BasicResLoad::BeginLoad(std::string path, SimLoadFinished callback) {
   GameLogger::Assert(!path.empty());
@@ -108,27 +77,14 @@ Routine ABResLoad::LoadMoved(std::string file, std::string /*url*/, Ref<Object>&
 }
 
 Routine ABResLoad::LoadThroughStore(std::string path, std::string md5, std::string url, Ref<Object>& loaded) {
-  if (!engine::IsSafeRelativePath(path)) {
-    GameLogger::Error("[{0}] {1} would leave the persistent store", _name, path);
-    co_await engine::NextFrame{};
-    co_return;
-  }
-  const std::string file = ResManagerConfig::GetPDResRealFilePath(path);
-  const std::string temporary = ResManagerConfig::GetResTmpFilePath(file);
-  const StoreDownload download(path);
-  ResDownloadHelper helper([=] { return std::make_shared<HttpRequest>(DownloadOf(path, url), temporary); });
-  co_await helper.StartDownload();
-  if (!helper.uwr) co_return;
-  helper.DisposeUWR();
-  if (FileUtils::GenFileMD5(temporary) != md5) {
-    FileUtils::DeleteFile(temporary);
-    co_return;
-  }
-  if (ResVersion::MovePDRes(path, temporary, file) >= 0) co_await LoadMoved(file, url, loaded);
+  bool isThere = false;
+  auto fetch = StoreDownload::Fetch(path, md5, url, isThere);
+  co_await std::move(fetch);
+  if (isThere) co_await LoadMoved(ResManagerConfig::GetPDResRealFilePath(path), url, loaded);
 }
 
 Routine ABResLoad::LoadThroughMemory(std::string path, std::string md5, std::string url, Ref<Object>& loaded) {
-  ResDownloadHelper helper([=] { return std::make_shared<HttpRequest>(DownloadOf(path, url)); });
+  ResDownloadHelper helper([=] { return std::make_shared<HttpRequest>(StoreDownload::OptionsOf(path, url)); });
   co_await helper.StartDownload();
   if (!helper.uwr || !core::MD5Hash::Verify(helper.uwr->Data(), md5)) co_return;
   const auto opening = AssetBundle::OpenBytesAsync(helper.uwr->Data());

@@ -18,7 +18,7 @@ bool ResVersion::GetResVVT(std::string_view filePath, std::string& md5, int32_t&
   std::string localMd5;
   int32_t localSvn;
   if (type != Local && lists.GetLocalResVV(filePath, localMd5, localSvn)) {
-    if (localMd5 == md5) {
+    if (isKnown && localMd5 == md5) {
       type = Local;
     } else if (type == Store || type == StoreToo) {
       // The hot update should have fetched it; in the middle of a game the old one has to do.

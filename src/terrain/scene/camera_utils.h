@@ -7,7 +7,7 @@
 #include "engine/graphics/camera.h"
 #include "engine/parts.h"
 #include "engine/scene/game_object.h"
-#include "render/mini_additional_camera_data.h"
+#include "render/frame/mini_additional_camera_data.h"
 
 namespace terrain {
 

@@ -7,7 +7,7 @@
 
 #include "engine/console.h"
 #include "engine/parts.h"
-#include "render/pzt_global_set_pass.h"
+#include "render/passes/pzt_global_set_pass.h"
 
 namespace terrain {
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/graphics/camera.h"
-#include "render/camera_capture_bridge.h"
+#include "render/frame/camera_capture_bridge.h"
 
 namespace ui {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/scene/component.h"
-#include "render/camera_capture_bridge.h"
+#include "render/frame/camera_capture_bridge.h"
 
 namespace ui {
 

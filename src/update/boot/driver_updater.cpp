@@ -37,6 +37,7 @@ engine::Routine DriverUpdater::UpdateFile(std::string filePath, engine::Callback
       return;
     }
     const std::string file = core::PathUtils::GetPDResRealFilePath(filePath);
+    DriverVersionMgr::Instance().Forget(filePath);
     if (!core::FileUtils::CreateBinFile(file, bytes)) {
       simLogRespond()(1002, Format("url={0} localFilePath={1} 目标资源ip信息:{2} ", request->Url(), file, server));
       GameLogger::Error("DriverUpdater [{0}]: CreateBinFile Failed ({1}", 1, request->Url());

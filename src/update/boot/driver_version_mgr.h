@@ -55,6 +55,8 @@ class DriverVersionMgr {
   bool IsNeedToUpdateWithServerEntry(std::string_view path, const DriverVersionEntry* serverEntry) const;
   void CollectNeedToUpdateFiles(std::vector<DriverVersionEntry>& list, int64_t& byteSizeTotal) const;
   void MarkUpdated(std::string_view path);
+  // Before the file is replaced: a process killed in between leaves no line for what is no longer there.
+  void Forget(std::string_view path);
   void UpdateLocalVersionFile() const;
 
   // Build number of the game version list that the application counts as installed.

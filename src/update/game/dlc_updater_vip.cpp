@@ -110,6 +110,7 @@ void DLCItem::DLCDown() {
   waitForFrame = _waitFrame;
   std::string url, md5;
   GameUpdater::GetResDownloadInfo(entry.filePath, url, md5);
+  GameVersionMgr::Instance().ForgetOutdated({entry});
   _loader = std::make_unique<SWDownloadFile>(url, md5, core::PathUtils::GetPDResRealFilePath(entry.filePath),
                                              DLCUpdaterVIP::GetSupportBreakPointResume());
   _loader->SetSpeedLimit(_speed);

@@ -151,6 +151,17 @@ void GameVersionMgr::MarkAppendUpdatedResEntry(const GameResVerEntry* entry) {
   if (entry) MarkAppendUpdatedResEntry(std::vector{*entry});
 }
 
+void GameVersionMgr::ForgetOutdated(const std::vector<GameResVerEntry>& coming) {
+  std::vector<GameResVerEntry> forgotten;
+  for (const GameResVerEntry& entry : coming) {
+    const GameResVerEntry* local = _local.resources.Find(entry.filePath);
+    if (!local || local->version.empty() || local->IsTheSameVersionWith(&entry)) continue;
+    forgotten.push_back(*local);
+    forgotten.back().version.clear();
+  }
+  MarkAppendUpdatedResEntry(forgotten);
+}
+
 void GameVersionMgr::MarkAppendUpdatedResEntry(const std::vector<GameResVerEntry>& entries) {
   if (entries.empty()) return;
   std::string text;

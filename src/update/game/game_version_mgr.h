@@ -41,6 +41,9 @@ class GameVersionMgr {
   void AppendLocalVersionFile(std::string_view text);
   static bool AppendLocalVersionFileWithoutLock(const std::string& path, std::string_view text);
 
+  // Before files are replaced: were the process killed between the new file and its line, the list would name the old
+  // version for ever, and trust it when the server goes back to that.
+  void ForgetOutdated(const std::vector<GameResVerEntry>& coming);
   // These record in the local list, and in its file, what has been brought up to date.
   void MarkAppendUpdated(std::string_view path);
   void MarkAppendUpdatedResEntry(const GameResVerEntry* entry);

@@ -95,9 +95,10 @@ TEST_F(GameContent, AnimationsAreWrittenByHandToo) {
   resources::ResManager::Instance().resDepender().SetDependInfo(resources::LoadResTable(resources::DependencyTable));
   engine::GameObject& door = engine::GameObject::Instantiate(dynamic_cast<engine::GameObject&>(*Load("door")));
   EXPECT_EQ(door.GetComponent<ui::TextGradient>()->topColor(), (engine::Color32{255, 128, 0}));
-  const auto& clip = door.GetComponent<engine::Animation>()->clip;
-  ASSERT_TRUE(clip);
-  clip->Sample(door, 2);
+  auto* const animation = door.GetComponent<engine::Animation>();
+  ASSERT_TRUE(animation->Find("turn"));
+  animation->Find("turn")->time = 2;
+  animation->Sample();
   EXPECT_NEAR(door.GetTransform().LocalEulerAngles().z, 90, 0.01);
 }
 

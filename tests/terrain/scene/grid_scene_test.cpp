@@ -1,5 +1,5 @@
 #include "render/bindings.h"
-#include "render/pzt_global_set_pass.h"
+#include "render/passes/pzt_global_set_pass.h"
 #include "resources/managed_game.h"
 #include "support/scripted_game.h"
 #include "terrain/bindings.h"

@@ -1,4 +1,4 @@
-#include "render/camera_capture_bridge.h"
+#include "render/frame/camera_capture_bridge.h"
 
 #include "engine/console.h"
 #include "engine/graphics/render_context.h"
@@ -16,6 +16,9 @@ CameraCaptureBridge::~CameraCaptureBridge() {
 }
 
 void CameraCaptureBridge::AddCaptureAction(Camera& camera, const Action& action) {
+  // Whoever asks again after his turn is to get another one.
+  std::erase_if(Part<CameraCaptureBridge>()._delayRemove,
+                [&](const auto& pending) { return pending.first == &camera && pending.second == action; });
   if (!camera.captureActions.Contains(action)) camera.captureActions.Add(action);
 }
 

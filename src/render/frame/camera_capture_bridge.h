@@ -10,6 +10,7 @@
 #include "engine/callback.h"
 #include "engine/graphics/camera.h"
 #include "engine/graphics/command_buffer.h"
+#include "engine/graphics/render_context.h"
 
 namespace render {
 
@@ -22,6 +23,8 @@ class CameraCaptureBridge {
   static void AddDelayRemoveCaptureAction(engine::Camera* camera, const Action& action);
   // At the start of each frame, before any camera is drawn.
   static void DelayClear();
+  // While a pipeline is there.
+  static bool enabled() { return engine::Part<engine::RenderContext>().pipeline != nullptr; }
 
   CameraCaptureBridge();
   ~CameraCaptureBridge();

@@ -1,0 +1,321 @@
+#include "animation_fx_sound/animator/animator_playable.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "animation_fx_sound/animator/playable_animator_condition.h"
+#include "engine/console.h"
+
+namespace animation_fx_sound {
+
+using engine::AnimationClip;
+using engine::ClipPlayable;
+using engine::ClipWrapMode;
+using engine::Console;
+using engine::Ref;
+
+constexpr float Infinite = std::numeric_limits<float>::infinity();
+
+// ---- one state
+
+void AnimatorPlayable::StateInfo::Enable(bool enable) {
+  if (std::exchange(m_Enabled, enable) != enable) m_EnabledDirty = true;
+}
+
+void AnimatorPlayable::StateInfo::SetTime(double time) {
+  if (!m_Playable) return;
+  m_Playable->time = time;
+  m_Playable->isDone = time >= m_Playable->duration;
+}
+
+void AnimatorPlayable::StateInfo::ForceWeight(float weight) {
+  m_Fading = false;
+  m_FadeSpeed = 0;
+  m_Weight = m_TargetWeight = weight;
+  m_WeightDirty = true;
+}
+
+void AnimatorPlayable::StateInfo::FadeTo(float weight, float time) {
+  const float speed = time > 0 ? std::abs(m_Weight - weight) / time : Infinite;
+  if (m_Fading && IsAbout(weight, m_TargetWeight) && speed < m_FadeSpeed) return;
+  m_FadeSpeed = speed;
+  m_TargetWeight = weight;
+  m_Fading = speed != 0;
+}
+
+bool AnimatorPlayable::StateInfo::HasEnded() const {
+  if (!m_Playable || m_WrapMode != ClipWrapMode::Once) return false;
+  const double time = m_Playable->time;
+  return m_Playable->isDone || (m_Playable->speed < 0 ? time < 0 : time >= m_Playable->duration);
+}
+
+// ---- looking for states
+
+AnimatorPlayable::StateInfo* AnimatorPlayable::At(int index) {
+  return index >= 0 && index < Count() && m_States[size_t(index)] ? &*m_States[size_t(index)] : nullptr;
+}
+
+int AnimatorPlayable::Find(std::string_view name) const {
+  for (int i = 0; i < Count(); ++i)
+    if (const StateInfo* state = At(i); state && state->m_StateName == name) return i;
+  return -1;
+}
+
+int AnimatorPlayable::Find(std::string_view name, std::string_view verb) const {
+  const int index = Find(name);
+  if (index < 0)
+    Console::Error("Cannot " + std::string(verb) + " state with name " + std::string(name) +
+                   " because there is no state with that name");
+  return index;
+}
+
+AnimatorPlayable::StateInfo* AnimatorPlayable::Find(const StateHandle& handle) {
+  StateInfo* const state = At(handle.m_Index);
+  return state && handle.m_Target && state->m_Playable == handle.m_Target ? state : nullptr;
+}
+
+AnimatorPlayable::Remains AnimatorPlayable::LongestRemains() const {
+  Remains longest;
+  for (const auto& state : m_States) {
+    if (!state || !state->m_Enabled || !state->m_Playable) continue;
+    if (state->m_WrapMode == ClipWrapMode::Loop) return {Infinite, Infinite};
+    const float speed = state->m_Playable->speed, left = state->Length() - float(state->m_Playable->time);
+    longest.time = std::max(longest.time, speed == 0 ? Infinite : left / speed);
+    longest.length = std::max(longest.length, state->Length());
+  }
+  return longest;
+}
+
+// ---- by name
+
+bool AnimatorPlayable::AddClip(const AnimationClip& clip, const std::string& name) {
+  if (!m_Mixer || Find(name) >= 0) return false;
+  const auto place = std::ranges::find_if(m_States, [](const auto& state) { return !state; });
+  const int index = int(place - m_States.begin());
+  if (place == m_States.end()) m_States.emplace_back();
+  auto& playable = Graph().Add<ClipPlayable>(clip);
+  playable.Pause();
+  m_Mixer->Connect(index, playable, 0);
+  m_States[size_t(index)] = {
+      .m_StateName = name, .m_Clip = &clip, .m_Playable = &playable, .m_WrapMode = clip.wrapMode};
+  CheckDone();
+  return true;
+}
+
+bool AnimatorPlayable::Play(std::string_view name, float offset) {
+  const int index = Find(name, "play");
+  if (index < 0) return false;
+  CutTo(index, offset, true);
+  return true;
+}
+
+bool AnimatorPlayable::PlayQueued(std::string_view name, float offset, QueueMode queueMode, float normalizedExitTime) {
+  const int index = Find(name, "queue Play to");
+  if (index < 0) return false;
+  if (queueMode != QueueMode::PlayNow) return Enqueue(index, 0, offset, normalizedExitTime);
+  CutTo(index, offset, false);
+  return true;
+}
+
+bool AnimatorPlayable::Crossfade(std::string_view name, float time, float offset) {
+  const int index = Find(name, "crossfade to");
+  if (index < 0) return false;
+  if (time != 0) return FadeTo(index, time, offset, true);
+  CutTo(index, offset, false);
+  return true;
+}
+
+bool AnimatorPlayable::CrossfadeQueued(std::string_view name, float time, float offset, QueueMode queueMode,
+                                       float normalizedExitTime) {
+  const int index = Find(name, "queue crossfade to");
+  if (index < 0) return false;
+  // It shall be over when what plays ends.
+  if (const float length = LongestRemains().length; normalizedExitTime < 1 && length >= 0 && length < Infinite)
+    time = std::min(time, (1 - normalizedExitTime) * length);
+  if (queueMode == QueueMode::PlayNow) return FadeTo(index, time, offset, false);
+  return Enqueue(index, time, offset, normalizedExitTime);
+}
+
+bool AnimatorPlayable::Blend(std::string_view name, float targetWeight, float time) {
+  const int index = Find(name, "blend");
+  if (index < 0) return false;
+  StateInfo& state = *At(index);
+  if (targetWeight == 0 && (time == 0 || state.m_Weight == 0)) {
+    StopState(index);  // it has nowhere to fade, and would be taken for one that plays
+    return true;
+  }
+  state.Enable(true);
+  if (time == 0) state.ForceWeight(targetWeight);
+  else state.FadeTo(targetWeight, time);
+  return true;
+}
+
+bool AnimatorPlayable::Stop(std::string_view name) {
+  const int index = Find(name, "stop");
+  if (index < 0) return false;
+  StopState(index);
+  CheckDone();
+  return true;
+}
+
+bool AnimatorPlayable::StopAll(bool cleanup) {
+  for (int i = 0; i < Count(); ++i) StopState(i, cleanup);
+  isDone = true;
+  return true;
+}
+
+bool AnimatorPlayable::IsPlaying() const {
+  return std::ranges::any_of(m_States, [](const auto& state) { return state && state->m_Enabled; });
+}
+
+AnimationClip* AnimatorPlayable::GetPlayingStateClip() const {
+  const StateInfo* const state = At(playingStateIndex);
+  return state ? state->m_Clip.Get() : nullptr;
+}
+
+float AnimatorPlayable::GetPlayingStateNormalizeTime() const {
+  const StateInfo* const state = At(playingStateIndex);
+  if (!state || !state->m_Playable || !(state->m_Playable->duration > 0)) return 0;
+  return float(state->m_Playable->time / state->m_Playable->duration);
+}
+
+// ---- by place
+
+void AnimatorPlayable::CutTo(int index, float offset, bool clearQueue) {
+  for (int i = 0; i < Count(); ++i)
+    if (i != index) StopState(i);
+  StateInfo& target = *At(index);
+  const bool wasEnabled = target.m_Enabled;
+  target.Enable(true);
+  target.SetTime(double(target.Length() * offset));
+  target.ForceWeight(1);
+  if (clearQueue) m_StateQueue.clear();
+  if (wasEnabled) Announce(index);  // a frame would find nothing new
+}
+
+bool AnimatorPlayable::FadeTo(int index, float time, float offset, bool clearQueue) {
+  if (offset >= 1) return false;
+  StateInfo& target = *At(index);
+  target.Enable(true);
+  target.SetTime(double(target.Length() * offset));
+  target.ForceWeight(0);
+  for (int i = 0; i < Count(); ++i) {
+    StateInfo* const state = At(i);
+    if (!state || !state->m_Enabled) continue;
+    if (i == index) state->FadeTo(1, time);
+    else if (state->m_Weight == 0) StopState(i);  // it would never arrive
+    else state->FadeTo(0, time);
+  }
+  if (clearQueue) m_StateQueue.clear();
+  return true;
+}
+
+bool AnimatorPlayable::Enqueue(int index, float fadeTime, float offset, float normalizedExitTime) {
+  const StateInfo* const state = At(index);
+  if (!m_StateQueue.empty() && Find(m_StateQueue.back().state) == state) return false;
+  m_StateQueue.push_back({{index, state->m_Playable}, fadeTime, normalizedExitTime, offset});
+  return true;
+}
+
+void AnimatorPlayable::StopState(int index, bool cleanup) {
+  StateInfo* const state = At(index);
+  if (!state) return;
+  state->ForceWeight(0);
+  state->Enable(false);
+  if (state->m_Playable) {
+    state->m_Playable->time = 0;
+    state->m_Playable->isDone = false;
+  }
+  if (playingStateIndex == index) playingStateIndex = -1;
+  if (!cleanup) return;
+  if (state->m_Playable) state->m_Playable->Destroy();
+  m_States[size_t(index)].reset();
+}
+
+// Whoever hears of it may do anything, and remove the state or all of this.
+void AnimatorPlayable::Announce(int index) {
+  playingStateIndex = index;
+  Console::Guard([&, name = At(index)->m_StateName] { onPlayClip(name); });
+}
+
+void AnimatorPlayable::CheckDone() {
+  if (!IsPlaying() && !std::exchange(isDone, true)) Console::Guard([&] { onDone(); });
+}
+
+// ---- once a frame
+
+void AnimatorPlayable::OnPlayableCreate() {
+  m_Mixer = &Graph().Add<engine::MixerPlayable>();
+  Connect(0, *m_Mixer);
+}
+
+void AnimatorPlayable::OnGraphStop() {
+  for (auto& state : m_States)
+    if (state && state->m_Playable && state->m_FadeSpeed == 0 && state->m_TargetWeight == 0)
+      state->m_Playable->time = 0;
+}
+
+void AnimatorPlayable::PrepareFrame(float seconds) {
+  const Ref<AnimatorPlayable> self = this;
+  UpdateQueue();
+  for (int i = 0; i < Count() && self; ++i) UpdateState(i, seconds);
+  if (!self) return;
+  UpdateMixer();
+  CheckDone();
+}
+
+void AnimatorPlayable::UpdateQueue() {
+  while (!m_StateQueue.empty() && !Find(m_StateQueue.front().state)) m_StateQueue.pop_front();
+  if (m_StateQueue.empty()) return;
+  const QueuedState next = m_StateQueue.front();
+  const Remains longest = LongestRemains();
+  if (!(longest.length * (1 - next.normalizedExitTime) >= longest.time)) return;  // the product may be no number
+  m_StateQueue.pop_front();
+  FadeTo(next.state.m_Index, next.fadeTime, next.offset, false);
+}
+
+void AnimatorPlayable::UpdateState(int index, float seconds) {
+  StateInfo* state = At(index);
+  if (!state) return;
+  if (state->m_Fading) {
+    const float way = state->m_TargetWeight - state->m_Weight;
+    const float step = std::isinf(state->m_FadeSpeed) ? Infinite : state->m_FadeSpeed * seconds;
+    state->m_Weight = step >= std::abs(way) ? state->m_TargetWeight : state->m_Weight + std::copysign(step, way);
+    state->m_WeightDirty = true;
+    if (IsAbout(state->m_Weight, state->m_TargetWeight)) {
+      state->ForceWeight(state->m_TargetWeight);
+      if (state->m_Weight == 0) StopState(index);
+    }
+  }
+  if (std::exchange(state->m_EnabledDirty, false) && state->m_Playable) {
+    if (state->m_Enabled) {
+      state->m_Playable->Play();
+      const Ref<AnimatorPlayable> self = this;
+      Announce(index);
+      if (!self || !(state = At(index))) return;
+    } else {
+      state->m_Playable->Pause();
+    }
+  }
+  if (state->m_Enabled && state->HasEnded()) {
+    StopState(index);
+    state->m_EnabledDirty = false;
+    state->m_Playable->Pause();
+  }
+}
+
+// Only the shares of all that plays count.
+void AnimatorPlayable::UpdateMixer() {
+  float total = 0;
+  bool isDirty = false;
+  for (auto& state : m_States) {
+    if (!state) continue;
+    total += state->m_Weight;
+    isDirty |= std::exchange(state->m_WeightDirty, false);
+  }
+  if (!isDirty || !m_Mixer) return;
+  for (int i = 0; i < Count(); ++i)
+    if (const StateInfo* state = At(i)) m_Mixer->SetInputWeight(i, total > 0 ? state->m_Weight / total : 0);
+}
+
+}  // namespace animation_fx_sound

@@ -1,0 +1,74 @@
+#include "animation_fx_sound/animator/playable_animation.h"
+
+#include <algorithm>
+
+#include "animation_fx_sound/animator/playable_animator_res_helper.h"
+
+namespace animation_fx_sound {
+
+using engine::AnimationClip;
+using engine::Ref;
+
+bool PlayableAnimation::Initialize() {
+  if (!BuildGraph()) return false;
+  PlayAutomatically();
+  return true;
+}
+
+void PlayableAnimation::PlayAutomatically() {
+  Stop();
+  if (playAutomatically) Play();
+}
+
+void PlayableAnimation::Play(ClipInfo& info) {
+  if (!playable || !info.clip) return;
+  if (!std::exchange(info.ready, true)) playable->AddClip(*info.clip, info.name);
+  playable->Play(info.name);
+}
+
+void PlayableAnimation::Play(const Ref<AnimationClip>& played, const std::string& path) {
+  if (!played) return;
+  auto known = std::ranges::find(clips, played, &ClipInfo::clip);
+  if (known == clips.end()) known = clips.insert(known, {path, played->Name(), played});
+  else if (known->path.empty()) known->path = path;
+  Play(*known);
+}
+
+void PlayableAnimation::Play(const std::string& path) {
+  const auto known = std::ranges::find(clips, path, &ClipInfo::path);
+  if (known != clips.end() && known->clip) return Play(*known);
+  auto& resources = PlayableAnimatorResHelper::Instance();
+  resources.LoadClip(path, [&resources, path, self = Ref<PlayableAnimation>(this)](AnimationClip* loaded) {
+    if (!loaded) return;
+    // Too late, or asked for twice: one reference is enough.
+    if (!self || std::ranges::find(self->clips, path, &ClipInfo::path) != self->clips.end())
+      return resources.UnloadClip(path);
+    self->Play(loaded, path);
+  });
+}
+
+void PlayableAnimation::Stop(bool cleanup) {
+  if (playable) playable->StopAll(cleanup);
+  if (!cleanup) return;
+  for (const ClipInfo& info : std::exchange(clips, {}))
+    if (!info.path.empty() && info.clip) PlayableAnimatorResHelper::Instance().UnloadClip(info.path);
+}
+
+void PlayableAnimation::OnEnable() {
+  if (Initialize() || !graph) return;
+  graph->Play();
+  PlayAutomatically();
+}
+
+void PlayableAnimation::OnDisable() {
+  if (!graph) return;
+  Stop();
+  graph->Stop();
+}
+
+void PlayableAnimation::OnDestroy() {
+  Stop(true);
+  DestroyGraph();
+}
+
+}  // namespace animation_fx_sound

@@ -1,0 +1,244 @@
+#include "animation_fx_sound/animator/playable_animator.h"
+
+#include <cmath>
+
+#include "animation_fx_sound/animator/custom_playable_extensions.h"
+#include "engine/player.h"
+
+namespace animation_fx_sound {
+
+using engine::AnimationClip;
+using engine::Animator;
+using engine::AnimatorCullingMode;
+using engine::Console;
+using engine::PlayableGraph;
+using engine::Ref;
+
+void PlayableAnimator::Initialize() {
+  if (!BuildGraph()) return;
+  playable->onDone = [this] {
+    graph->Stop();
+    isPlaying = false;
+  };
+  playable->onPlayClip = [this](const std::string& name) { OnStateStart(name); };
+}
+
+// ---- configuration
+
+void PlayableAnimator::SetConfig(const std::string& name, const std::string& entryAnimation, bool coverEntry) {
+  if (isConfigLoaded && !configName.empty() && configName == name) return;
+  ReturnConfig();
+  coverEntryAnimation = coverEntry ? entryAnimation : "";
+  readyStateSet.clear();
+  isConfigLoaded = false;
+  ++clipLoadOrderIndex;
+  const auto onLoaded = [=, order = ++_configLoadOrderIndex, self = Ref<PlayableAnimator>(this)](
+                            const PlayableAnimatorResHelper::Parser& loaded) {
+    if (!self || order != self->_configLoadOrderIndex)
+      return PlayableAnimatorResHelper::Instance().UnloadPlayableConfig(name, false);
+    self->configName = name;
+    self->_holdsConfig = true;
+    self->parser = loaded;
+    self->condition.Initialize(loaded->GetParameters());
+    self->OnConfigLoaded(entryAnimation);
+  };
+  PlayableAnimatorResHelper::Instance().LoadConfig(name, entryAnimation, onLoaded);
+}
+
+// A name out of a prefab is held only once its configuration has come.
+void PlayableAnimator::ReturnConfig() {
+  const std::string name = std::exchange(configName, {});
+  if (std::exchange(_holdsConfig, false)) PlayableAnimatorResHelper::Instance().UnloadPlayableConfig(name, false);
+}
+
+void PlayableAnimator::OnConfigLoaded(const std::string& entryAnimation) {
+  isConfigLoaded = true;
+  if (graph) StopAll(true);
+  else Initialize();
+  const Request mark{-1};
+  intentToPlay = mark;
+  const Ref<PlayableAnimator> self = this;
+  if (const auto action = std::exchange(onConfigLoadedAction, {})) Console::Guard([&] { action(); });
+  if (!self || intentToPlay != mark) return;
+  intentToPlay = {};
+  if (!entryAnimation.empty()) Play(GetStateHash(entryAnimation));
+  else if (playAutomatically) Play();
+}
+
+void PlayableAnimator::Clear() {
+  StopAll();
+  DestroyGraph();
+  ++_configLoadOrderIndex;
+  coverEntryAnimation.clear();
+  readyStateSet.clear();
+  isConfigLoaded = isPlaying = false;
+  ReturnConfig();
+}
+
+// ---- requests
+
+void PlayableAnimator::Play() {
+  if (!IsReady()) return;
+  if (!coverEntryAnimation.empty()) return Play(GetStateHash(coverEntryAnimation));
+  if (parser->GetEntryHash() != 0) Play(parser->GetEntryHash());
+  else CustomPlayableExtensions::LogError("播放状态机但未找到入口动画");
+}
+
+void PlayableAnimator::Play(int32_t state, float offset) {
+  Ask({state, QueueMode::PlayNow}, [=](AnimatorPlayable& to, const std::string& name) { to.Play(name, offset); });
+}
+
+void PlayableAnimator::PlayQueued(int32_t state, float offset, float exitTime) {
+  Ask({state}, [=](AnimatorPlayable& to, const std::string& name) {
+    to.PlayQueued(name, offset, QueueMode::CompleteOthers, exitTime);
+  });
+}
+
+void PlayableAnimator::CrossFade(int32_t state, float fadeLength, float offset) {
+  FadeTo(state, fadeLength, offset, QueueMode::PlayNow, 1);
+}
+
+void PlayableAnimator::CrossFadeQueued(int32_t state, float fadeLength, float offset, float exitTime) {
+  FadeTo(state, fadeLength, offset, QueueMode::CompleteOthers, exitTime);
+}
+
+void PlayableAnimator::FadeTo(int32_t state, float fadeLength, float offset, QueueMode mode, float exitTime) {
+  Ask({state, mode}, [=](AnimatorPlayable& to, const std::string& name) {
+    if (mode == QueueMode::PlayNow) to.Crossfade(name, fadeLength, offset);
+    else to.CrossfadeQueued(name, fadeLength, offset, mode, exitTime);
+  });
+}
+
+void PlayableAnimator::Blend(int32_t state, float targetWeight, float fadeLength) {
+  Ask({state, QueueMode::PlayNow},
+      [=](AnimatorPlayable& to, const std::string& name) { to.Blend(name, targetWeight, fadeLength); });
+}
+
+void PlayableAnimator::Ask(Request request, Action action) {
+  if (!IsReady() || !Owner().ActiveInHierarchy() || request.hash == 0 || !parser->GetState(request.hash)) return;
+  if (intentToPlay.hash == request.hash && intentToPlay.mode >= request.mode) return;
+  intentToPlay = request;
+  if (readyStateSet.contains(request.hash)) return Run(request.hash, action);
+
+  const auto onLoaded = [=, order = ++clipLoadOrderIndex, self = Ref<PlayableAnimator>(this)](AnimationClip* clip) {
+    if (!self || order < self->clipLoadOrderIndex) return;
+    if (!self->graph || !self->Owner().ActiveInHierarchy() || !clip) {
+      self->intentToPlay = {};
+      return;
+    }
+    if (self->intentToPlay.hash != 0 && self->intentToPlay != request) return;
+    if (self->readyStateSet.insert(request.hash).second)
+      self->playable->AddClip(*clip, self->parser->GetStateName(request.hash));
+    self->Run(request.hash, action);
+  };
+  PlayableAnimatorResHelper::Instance().LoadClip(configName, parser->GetStatePath(request.hash), onLoaded);
+}
+
+void PlayableAnimator::Run(int32_t hash, const Action& action) {
+  if (originalAnimator) originalAnimator->SetEnabled(true);
+  if (!std::exchange(isPlaying, true)) graph->Play();
+  action(*playable, parser->GetStateName(hash));
+}
+
+void PlayableAnimator::Stop(std::string_view stateName) {
+  if (IsReady()) playable->Stop(stateName);
+}
+
+void PlayableAnimator::StopAll(bool cleanup) {
+  ++clipLoadOrderIndex;
+  if (playable) playable->StopAll(cleanup);
+  if (cleanup) readyStateSet.clear();
+  playingClip.clear();
+  playingClipHash = 0;
+  intentToPlay = {};
+}
+
+// ---- transitions
+
+void PlayableAnimator::OnStateStart(const std::string& name) {
+  playingClip = name;
+  playingClipHash = GetStateHash(name);
+  if (playingClipHash == intentToPlay.hash) intentToPlay = {};
+  const Ref<PlayableAnimator> self = this;
+  Console::Guard([&, hash = playingClipHash] { userAnimationPlayAction(hash, name); });
+  if (self && intentToPlay.hash == 0) PlayNextState(GetStateHash(name));
+}
+
+void PlayableAnimator::PlayNextState(int32_t hash) {
+  if (hash == 0 || !IsReady()) return;
+  const auto* next = parser->GetReadyTransition(hash, condition);
+  if (!next) next = parser->GetReadyTransition(ANY_STATE_CONFIG_HASH, condition);
+  if (!next || hash != playingClipHash || (intentToPlay.hash != 0 && intentToPlay.hash != hash)) return;
+  const bool isFromAny = next->fromHash == ANY_STATE_CONFIG_HASH;
+  FadeTo(next->toHash, next->duration, next->offset, isFromAny ? QueueMode::PlayNow : QueueMode::CompleteOthers,
+         next->exitTime);
+}
+
+void PlayableAnimator::SetParameter(std::string_view parameter, float value) {
+  if (!IsReady()) return;
+  condition.SetParameterValue(parameter, value);
+  if (playable->IsQueueEmpty()) PlayNextState(playingClipHash);
+}
+
+// ---- questions
+
+AnimationClip* PlayableAnimator::GetPlayClip() const { return IsReady() ? playable->GetPlayingStateClip() : nullptr; }
+float PlayableAnimator::GetPlayNormalizeTime() const {
+  return IsReady() ? playable->GetPlayingStateNormalizeTime() : 0;
+}
+
+Animator* PlayableAnimator::OriginalAnimator() {
+  if (!originalAnimator) originalAnimator = Owner().GetComponent<Animator>();
+  return originalAnimator.Get();
+}
+
+AnimatorCullingMode PlayableAnimator::CullingMode() {
+  const Animator* const animator = OriginalAnimator();
+  return animator ? animator->cullingMode : cullingMode;
+}
+
+void PlayableAnimator::SetCullingMode(AnimatorCullingMode mode) {
+  cullingMode = mode;
+  if (Animator* const animator = OriginalAnimator()) animator->cullingMode = mode;
+}
+
+// ---- life
+
+void PlayableAnimator::OnCreate() {
+  Initialize();
+  if (!configName.empty()) SetConfig(std::string(configName));
+}
+
+void PlayableAnimator::OnEnable() {
+  if (!IsReady()) return;
+  graph->Play();
+  if (intentToPlay.hash != 0 || !playAutomatically) return;
+  StopAll();
+  Play();
+}
+
+void PlayableAnimator::OnFrame() {
+  if (!graph) return;
+  graph->updateMode = useCustomFrame ? PlayableGraph::UpdateMode::Manual : PlayableGraph::UpdateMode::GameTime;
+  if (!useCustomFrame) tickFrame = 0;
+  if (!useCustomFrame || !(customFrame > 0)) return;
+  tickFrame += engine::Player::Current().clock.DeltaTime();
+  if (tickFrame < customFrame) return;
+  const float gathered = tickFrame;
+  tickFrame = std::fmod(gathered, customFrame);
+  graph->Evaluate(gathered - tickFrame);
+}
+
+void PlayableAnimator::OnDisable() {
+  if (!IsReady()) return;
+  StopAll();
+  graph->Stop();
+}
+
+// The configuration stays counted: only `Clear` gives it back.
+void PlayableAnimator::OnDestroy() {
+  DestroyGraph();
+  isConfigLoaded = false;
+}
+
+}  // namespace animation_fx_sound

@@ -1,0 +1,52 @@
+#include "animation_fx_sound/animator/playable_animator_condition.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace animation_fx_sound {
+
+bool IsAbout(float a, float b) {
+  const float smallest = 8 * std::numeric_limits<float>::denorm_min();
+  return std::abs(a - b) < std::max(1e-6f * std::max(std::abs(a), std::abs(b)), smallest);
+}
+
+void PlayableAnimatorCondition::Initialize(const std::vector<PlayableAnimatorParameterConfig>& parameters) {
+  m_TriggerFlags.clear();
+  m_Parameters.clear();
+  for (const auto& [name, type, defaultValue] : parameters) m_Parameters.try_emplace(name, type, defaultValue);
+}
+
+void PlayableAnimatorCondition::SetParameterValue(std::string_view name, float value) {
+  if (const auto found = m_Parameters.find(name); found != m_Parameters.end()) found->second.value = value;
+}
+
+bool PlayableAnimatorCondition::ConditionJudge(const PlayableAnimatorConditionConfig& condition) {
+  const auto found = m_Parameters.find(condition.parameter);
+  if (found == m_Parameters.end()) return false;
+  const auto& [type, value] = found->second;
+  const float threshold = condition.threshold;
+  switch (condition.mode) {
+    case 1:
+      if (!IsAbout(value, 1)) return false;
+      if (type == PlayableAnimatorParameterConfig::Trigger) m_TriggerFlags.push_back(condition.parameter);
+      return true;
+    case 2: return IsAbout(value, 0);
+    case 3: return double(threshold - value) >= 0.000001;
+    case 4: return double(value - threshold) >= 0.000001;
+    case 6: return IsAbout(threshold, value);
+    case 7: return !IsAbout(threshold, value);
+    default: return false;
+  }
+}
+
+bool PlayableAnimatorCondition::CheckCondition(const PlayableAnimatorTransitionConfig& transition) {
+  if (transition.isAuto) return true;
+  m_TriggerFlags.clear();
+  if (!std::ranges::all_of(transition.conditions, [&](const auto& condition) { return ConditionJudge(condition); }))
+    return false;
+  for (const std::string& trigger : m_TriggerFlags) SetParameterValue(trigger, 0);
+  return true;
+}
+
+}  // namespace animation_fx_sound

@@ -1,0 +1,48 @@
+// One configuration, merged over the base that all characters share, ready for look-ups. All characters of a kind share
+// it.
+#pragma once
+
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "animation_fx_sound/animator/playable_animator_condition.h"
+#include "animation_fx_sound/animator/playable_animator_config.h"
+
+namespace animation_fx_sound {
+
+class PlayableAnimatorParser {
+ public:
+  // `baseStates` is the base of the character's sex.
+  void Parse(const PlayableAnimatorConfig& config, const PlayableAnimatorConfig& base,
+             const PlayableAnimatorConfig& baseStates);
+
+  const std::string& GetConfigKey() const { return configKey; }
+  int32_t GetEntryHash() const { return entryHashId; }  // 0 = none
+  const std::vector<PlayableAnimatorParameterConfig>& GetParameters() const { return parameters; }
+
+  // Null for an unknown one.
+  const PlayableAnimatorStateConfig* GetState(int32_t stateHash) const;
+  int32_t GetStateHash(std::string_view stateName) const;  // 0 for an unknown one
+  // Empty for an unknown one.
+  std::string GetStateName(int32_t stateHash) const;
+  std::string GetStatePath(int32_t stateHash) const;
+  std::string GetStatePath(std::string_view stateName) const { return GetStatePath(GetStateHash(stateName)); }
+
+  // The first transition out of the state that may begin now, or null; its triggers are taken back.
+  const PlayableAnimatorTransitionConfig* GetReadyTransition(int32_t stateHash,
+                                                             PlayableAnimatorCondition& condition) const;
+
+ private:
+  void AddState(const PlayableAnimatorStateConfig& state);
+
+  std::string configKey;
+  int32_t entryHashId = 0;
+  std::map<int32_t, std::vector<PlayableAnimatorTransitionConfig>> animatorTransitions;  // by source; the first counts
+  std::map<int32_t, PlayableAnimatorStateConfig> animatorStates;
+  std::vector<PlayableAnimatorParameterConfig> parameters;
+  std::map<std::string, int32_t, std::less<>> nameToHash;
+};
+
+}  // namespace animation_fx_sound

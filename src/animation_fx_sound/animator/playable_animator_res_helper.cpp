@@ -1,0 +1,278 @@
+#include "animation_fx_sound/animator/playable_animator_res_helper.h"
+
+#include <algorithm>
+#include <optional>
+
+#include <rapidjson/error/en.h>
+
+#include "animation_fx_sound/animator/custom_playable_extensions.h"
+#include "engine/player.h"
+#include "resources/resources_manager.h"
+
+namespace animation_fx_sound {
+
+using core::GameLogger;
+using engine::AnimationClip;
+using engine::Json;
+using engine::JsonMember;
+using resources::ResourcesManager;
+
+namespace {
+
+// No references: configurations name their clips by path.
+struct NoReferences final : engine::RefCodec {
+  engine::Object* Read(const Json&) override { return nullptr; }
+  Json Write(engine::Object*, engine::JsonAllocator&) override { return {}; }
+};
+
+template <class T>
+T ReadRecord(const Json& json) {
+  T record;
+  NoReferences none;
+  engine::fields::Load(record, json, none);
+  return record;
+}
+
+// Says what is wrong with it.
+std::optional<engine::JsonDocument> Parse(std::string_view path, std::string_view text) {
+  engine::JsonDocument json;
+  json.Parse<rapidjson::kParseIterativeFlag>(text.data(), text.size());
+  if (!json.HasParseError() && json.IsObject()) return json;
+  CustomPlayableExtensions::LogError(std::string(path) + ": " +
+                                     (json.HasParseError() ? rapidjson::GetParseError_En(json.GetParseError())
+                                                           : "an object is wanted, such as {\"states\": []}"));
+  return std::nullopt;
+}
+
+// Gives the resource back, then calls with its text, which is empty for what has none.
+void LoadText(const std::string& path, std::function<void(bool isThere, const std::string& text)> callback) {
+  ResourcesManager::instance().Load(path, {}, [path, callback](engine::Object* object, const lua::Any&) {
+    const auto* const asset = dynamic_cast<const engine::TextAsset*>(object);
+    const std::string text(asset ? asset->Bytes() : std::string_view());
+    if (object) ResourcesManager::instance().DecResRef(path);
+    callback(object, text);
+  });
+}
+
+int32_t Now() { return int32_t(engine::Player::Current().clock.UnscaledTime()); }
+
+}  // namespace
+
+PlayableAnimatorResHelper& PlayableAnimatorResHelper::Instance() { return engine::Part<PlayableAnimatorResHelper>(); }
+
+// ---- what all share
+
+void PlayableAnimatorResHelper::InitSetting(std::function<void()> callback) {
+  if (IsBaseConfigLoaded()) {
+    if (callback) callback();
+    return;
+  }
+  if (callback) onLoadBaseConfigFinishedCallback.push_back(std::move(callback));
+  // A restart of the game drops loads without a word: then all begins anew.
+  const bool wasDropped = std::ranges::any_of(
+      _basesToCome, [](const std::string& path) { return !ResourcesManager::instance().ResIsLoading(path); });
+  if (std::exchange(loadingSettingFlag, true) && !wasDropped) return;
+  const std::string setting(PlayableSettingPath);
+  _basesToCome = {setting};
+  LoadText(setting, [this, setting](bool, const std::string& text) {
+    _basesToCome.erase(setting);
+    if (text.empty()) return GameLogger::Error("获取不到Playable配置");
+    ReadSetting(text);
+  });
+}
+
+void PlayableAnimatorResHelper::ReadSetting(std::string_view text) {
+  const auto json = Parse(PlayableSettingPath, text);
+  if (!json) return;
+  const auto textOf = [](const Json& value) { return std::string(value.IsString() ? value.GetString() : ""); };
+  extraConfigSet.clear();
+  if (const Json& names = JsonMember(*json, "extraConfigs"); names.IsArray())
+    for (const Json& name : names.GetArray()) extraConfigSet.insert(textOf(name));
+  suffixBaseMap.clear();
+  if (const Json& suffixes = JsonMember(*json, "suffixDefaultMap"); suffixes.IsObject())
+    for (const auto& [suffix, bases] : suffixes.GetObject()) {
+      auto& nameOf = suffixBaseMap.emplace_back(textOf(suffix), std::map<std::string, std::string>()).second;
+      if (bases.IsObject())
+        for (const auto& [sex, name] : bases.GetObject()) nameOf[textOf(sex)] = textOf(name);
+    }
+  // Last, as the characters that wait go on when these are there.
+  LoadBase(textOf(JsonMember(*json, "configPath")), PlayableConfigFlag::Config);
+  LoadBase(textOf(JsonMember(*json, "boyStatePath")), PlayableConfigFlag::BoyState);
+  LoadBase(textOf(JsonMember(*json, "girlStatePath")), PlayableConfigFlag::GirlState);
+}
+
+void PlayableAnimatorResHelper::LoadBase(const std::string& path, PlayableConfigFlag flag) {
+  if (path.empty()) return;
+  _basesToCome.insert(path);
+  LoadText(path, [this, path, flag](bool, const std::string& text) {
+    _basesToCome.erase(path);
+    if (text.empty()) return GameLogger::Error("获取不到默认的Playable配置");
+    const auto json = Parse(path, text);
+    if (!json) return;
+    BaseOf(flag) = ReadRecord<PlayableAnimatorConfig>(*json);
+    baseLoadFlag |= int32_t(flag);
+    if (!IsBaseConfigLoaded()) return;
+    loadingSettingFlag = false;
+    for (const auto& callback : std::exchange(onLoadBaseConfigFinishedCallback, {})) engine::Console::Guard(callback);
+  });
+}
+
+PlayableAnimatorConfig& PlayableAnimatorResHelper::BaseOf(PlayableConfigFlag flag) {
+  return flag == PlayableConfigFlag::GirlState  ? baseGirlsStateConfig
+         : flag == PlayableConfigFlag::BoyState ? baseBoysStateConfig
+                                                : baseConfig;
+}
+
+const PlayableAnimatorConfig& PlayableAnimatorResHelper::GetBaseConfig(PlayableConfigFlag flag) {
+  return BaseOf(IsBaseConfigLoaded() ? flag : PlayableConfigFlag::Config);
+}
+
+const PlayableAnimatorConfig& PlayableAnimatorResHelper::GetBaseConfig(int32_t sex) {
+  using enum PlayableConfigFlag;
+  return GetBaseConfig(sex == 2 ? GirlState : sex == 1 ? BoyState : Config);
+}
+
+// ---- configurations
+
+void PlayableAnimatorResHelper::LoadConfig(const std::string& configName, const std::string& entryAnimation,
+                                           ConfigLoaded callback) {
+  if (!IsBaseConfigLoaded())
+    return InitSetting([=, this] { LoadConfig(configName, entryAnimation, callback); });
+
+  const auto waiting = std::ranges::find(waitClearResList, configName, [](const Entry& entry) { return entry->name; });
+  if (waiting != waitClearResList.end()) {
+    const Entry entry = *waiting;
+    waitClearResList.erase(waiting);
+    playableConfigRes[configName] = entry;
+    return LoadPlayableConfig(configName, configName, entryAnimation, std::move(callback));
+  }
+  if (HasConfig(configName)) return LoadPlayableConfig(configName, configName, entryAnimation, std::move(callback));
+  const int32_t sex = CustomPlayableExtensions::GetSexByCtrlName(configName);
+  if (const std::string base = TryGetBaseConfigBySuffix(sex, configName); !base.empty())
+    return LoadPlayableConfig(configName, base, entryAnimation, std::move(callback));
+  Deliver(AddConfigResRef(configName, sex, baseConfig), entryAnimation, callback);
+}
+
+void PlayableAnimatorResHelper::LoadPlayableConfig(const std::string& key, const std::string& fileName,
+                                                   const std::string& entryAnimation, ConfigLoaded callback) {
+  if (const Entry entry = FindEntry(key)) {
+    ++entry->refCount;
+    return Deliver(entry, entryAnimation, callback);
+  }
+  const int32_t sex = CustomPlayableExtensions::GetSexByCtrlName(fileName);
+  const std::string path = GetPlayableAnimatorConfigPath(sex, fileName);
+  LoadText(path, [=, this](bool isThere, const std::string& text) {
+    if (!isThere) GameLogger::Error("获取不到Playable配置" + path);
+    if (text.empty()) return;
+    if (const auto json = Parse(path, text))
+      Deliver(AddConfigResRef(key, sex, ReadRecord<PlayableAnimatorConfig>(*json)), entryAnimation, callback);
+  });
+}
+
+PlayableAnimatorResHelper::Entry PlayableAnimatorResHelper::FindEntry(const std::string& name) const {
+  const auto found = playableConfigRes.find(name);
+  return found == playableConfigRes.end() ? nullptr : found->second;
+}
+
+PlayableAnimatorResHelper::Entry PlayableAnimatorResHelper::AddConfigResRef(const std::string& name, int32_t sex,
+                                                                            const PlayableAnimatorConfig& config) {
+  Entry& entry = playableConfigRes[name];
+  if (!entry) {
+    entry = std::make_shared<PlayableAnimatorConfigRes>();
+    entry->name = name;
+    entry->parser = std::make_shared<PlayableAnimatorParser>();
+    entry->parser->Parse(config, baseConfig, GetBaseConfig(sex));
+  }
+  ++entry->refCount;
+  return entry;
+}
+
+// With the clip that will be the first to play.
+void PlayableAnimatorResHelper::Deliver(const Entry& entry, const std::string& entryAnimation,
+                                        const ConfigLoaded& callback) {
+  const Parser parser = entry->parser;
+  std::string path = parser->GetStatePath(entryAnimation);
+  if (path.empty()) path = parser->GetStatePath(parser->GetEntryHash());
+  if (path.empty() || entry->TryGetClip(path)) return callback(parser);
+  LoadClip(path, [=, this](AnimationClip* clip) {
+    if (clip && !entry->AddClip(path, *clip)) UnloadClip(path);
+    callback(parser);
+  });
+}
+
+void PlayableAnimatorResHelper::UnloadPlayableConfig(const std::string& configName, bool immediately) {
+  const Entry entry = FindEntry(configName);
+  if (!entry || --entry->refCount > 0) return;
+  for (const auto& [path, clip] : std::exchange(entry->clips, {}))
+    if (clip) UnloadClip(path);
+  if (immediately) ClearPlayableConfigRes(*entry);
+  else AddToWaitClearList(entry);
+}
+
+void PlayableAnimatorResHelper::AddToWaitClearList(const Entry& entry) {
+  playableConfigRes.erase(entry->name);
+  if (std::ranges::find(waitClearResList, entry->name, [](const Entry& other) { return other->name; }) !=
+      waitClearResList.end())
+    return;
+  entry->delayClearFlag = Now();
+  waitClearResList.push_back(entry);
+  while (!waitClearResList.empty() && (Now() >= waitClearResList.front()->delayClearFlag + DelayToClearConfigInterval ||
+                                       waitClearResList.size() > DelayToClearConfigCacheCount)) {
+    const Entry oldest = waitClearResList.front();
+    waitClearResList.pop_front();
+    ClearPlayableConfigRes(*oldest);
+  }
+}
+
+void PlayableAnimatorResHelper::ClearPlayableConfigRes(PlayableAnimatorConfigRes& entry) {
+  if (FindEntry(entry.name).get() == &entry) playableConfigRes.erase(entry.name);
+}
+
+std::string PlayableAnimatorResHelper::TryGetBaseConfigBySuffix(int32_t sex, std::string_view name) const {
+  const auto base = std::ranges::find_if(suffixBaseMap, [&](const auto& known) { return name.ends_with(known.first); });
+  if (base == suffixBaseMap.end()) return {};
+  const auto named = base->second.find(CustomPlayableExtensions::GetSexStrBySex(sex));
+  return named == base->second.end() ? std::string() : named->second;
+}
+
+std::string PlayableAnimatorResHelper::GetPlayableAnimatorConfigPath(int32_t sex, const std::string& name) {
+  return std::string(PlayablePath) + "/" + CustomPlayableExtensions::GetSexStrBySex(sex) + "/" + name + ".ab";
+}
+
+// ---- clips
+
+AnimationClip* PlayableAnimatorResHelper::PlayableAnimatorConfigRes::TryGetClip(const std::string& path) const {
+  const auto found = clips.find(path);
+  return found == clips.end() ? nullptr : found->second.Get();
+}
+
+// A restart of the game may have destroyed the one that was there, and its reference with it.
+bool PlayableAnimatorResHelper::PlayableAnimatorConfigRes::AddClip(const std::string& path, AnimationClip& clip) {
+  if (TryGetClip(path)) return false;
+  clips[path] = &clip;
+  return true;
+}
+
+void PlayableAnimatorResHelper::LoadClip(const std::string& configName, const std::string& path, ClipLoaded callback) {
+  const Entry entry = FindEntry(configName);
+  if (!entry) return callback(nullptr);
+  if (AnimationClip* const known = entry->TryGetClip(path)) return callback(known);
+  LoadClip(path, [=, this](AnimationClip* clip) {
+    const Entry user = FindEntry(configName);
+    if (clip && (!user || !user->AddClip(path, *clip))) UnloadClip(path);
+    if (user) callback(clip);
+  });
+}
+
+void PlayableAnimatorResHelper::LoadClip(const std::string& path, ClipLoaded callback) {
+  ResourcesManager::instance().Load(path, {}, [=, this](engine::Object* object, const lua::Any&) {
+    auto* const clip = dynamic_cast<AnimationClip*>(object);
+    if (!clip) CustomPlayableExtensions::LogError("加载动画" + path + "失败");
+    if (object && !clip) UnloadClip(path);
+    callback(clip);
+  });
+}
+
+void PlayableAnimatorResHelper::UnloadClip(const std::string& path) { ResourcesManager::instance().DecResRef(path); }
+
+}  // namespace animation_fx_sound

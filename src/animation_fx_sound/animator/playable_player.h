@@ -1,0 +1,32 @@
+// What `PlayableAnimator` and `PlayableAnimation` have in common: the animator beside them, and the graph that feeds
+// it.
+#pragma once
+
+#include "animation_fx_sound/animator/animator_playable.h"
+#include "engine/animation/animator.h"
+
+namespace animation_fx_sound {
+
+class PlayablePlayer : public engine::Component {
+ public:
+  static void Fields(auto& f) {
+    f("playAutomatically", &PlayablePlayer::playAutomatically);
+    f("animatePhysics", &PlayablePlayer::animatePhysics);
+    f("cullingMode", &PlayablePlayer::cullingMode);
+  }
+
+  bool playAutomatically = true;
+  bool animatePhysics = false;  // moves in the fixed steps
+  engine::AnimatorCullingMode cullingMode = engine::AnimatorCullingMode::CullUpdateTransforms;
+
+ protected:
+  // True when the graph is new. Without an animator there is none.
+  bool BuildGraph();
+  void DestroyGraph();
+
+  engine::Ref<engine::Animator> originalAnimator;
+  engine::Ref<engine::PlayableGraph> graph;
+  engine::Ref<AnimatorPlayable> playable;  // lives as long as the graph
+};
+
+}  // namespace animation_fx_sound

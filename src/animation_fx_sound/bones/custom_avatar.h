@@ -1,0 +1,46 @@
+// Avatars are put together from parts (bodies, clothes, hair), each with bones of its own. These tie the parts' meshes
+// to the bones of one animated skeleton, by name.
+#pragma once
+
+#include "animation_fx_sound/bones/main_skeleton.h"
+#include "engine/animation/animator.h"
+#include "engine/callback.h"
+#include "engine/graphics/skinned_mesh_renderer.h"
+
+namespace animation_fx_sound {
+
+struct CustomAvatarUtility {
+  // True = nothing below this one is of interest.
+  using TransformAction = engine::Callback<bool(engine::Transform*)>;
+
+  // Children as they were before the call for their parent.
+  static void DFSGetChildren(engine::Transform* transform, const TransformAction& action);
+  // Pairs, as many as there are of both.
+  static BoneDict CreateBoneDict(const std::vector<std::string>& keys,
+                                 const std::vector<engine::Ref<engine::Transform>>& values);
+  // Bones without a namesake stay.
+  static void TransferSkinnedBone(engine::Transform* rootTrans, engine::SkinnedMeshRenderer* renderer,
+                                  const BoneDict& boneDict);
+};
+
+// Sits beside a part's mesh.
+class SMRBindBone : public engine::Component {
+ public:
+  void Bind(MainSkeleton* skeleton);
+};
+
+// Ties all parts of its avatar when it starts, and can set off one trigger on all of the animators.
+class AniAllPlay : public engine::Component {
+ public:
+  static void Fields(auto& f) { f("curAni", &AniAllPlay::curAni); }
+
+  std::string curAni;  // set off at the start
+  std::vector<engine::Ref<engine::Animator>> anis;
+
+  void Init();
+  void PlayAni(const std::string& name);
+
+  void OnStart() override;
+};
+
+}  // namespace animation_fx_sound

@@ -1,0 +1,275 @@
+#include "animation_fx_sound/bones/flexchain.h"
+
+#include <algorithm>
+
+#include "engine/player.h"
+
+namespace animation_fx_sound {
+
+using engine::Matrix4x4;
+using engine::Quaternion;
+using engine::Transform;
+using engine::Vector3;
+
+namespace {
+float Share(float value) { return std::clamp(value, 0.0f, 1.0f); }
+}  // namespace
+
+void FlexchainV2::SetupParticles() {
+  m_ParticleTrees.clear();
+  AppendParticleTree(m_Root.Get());
+  for (const auto& root : m_Roots) {
+    const bool isKnown = std::ranges::find(m_ParticleTrees, root, &ParticleTree::m_Root) != m_ParticleTrees.end();
+    if (!isKnown) AppendParticleTree(root.Get());
+  }
+  m_ObjectScale = std::abs(GetTransform().LossyScale().x);
+  m_ObjectPrevPosition = GetTransform().Position();
+  m_ObjectMove = {};
+  for (ParticleTree& tree : m_ParticleTrees) AppendParticles(tree, tree.m_Root.Get(), -1, 0);
+  UpdateParameters();
+}
+
+void FlexchainV2::AppendParticleTree(Transform* root) {
+  if (!root) return;
+  ParticleTree& tree = m_ParticleTrees.emplace_back();
+  tree.m_Root = root;
+  tree.m_RootWorldToLocalMatrix = Matrix4x4::LocalToWorld(*root).Inverse();
+}
+
+void FlexchainV2::AppendParticles(ParticleTree& tree, Transform* bone, int parentIndex, float boneLength) {
+  Particle particle;
+  particle.m_Transform = bone;
+  particle.m_TransformNotNull = bone != nullptr;
+  particle.m_ParentIndex = parentIndex;
+  const Transform* parent = parentIndex < 0 ? nullptr : tree.m_Particles[size_t(parentIndex)].m_Transform.Get();
+  if (bone) {
+    particle.m_Position = bone->Position();
+    particle.m_InitLocalPosition = bone->localPosition;
+    particle.m_InitLocalRotation = bone->localRotation;
+  } else {
+    const Vector3 from = parent->Position();
+    const Transform* before = parent->Parent();
+    if (m_EndLength <= 0)
+      particle.m_EndOffset = parent->InverseTransformPoint(GetTransform().Rotation() * m_EndOffset + from);
+    else if (!before) particle.m_EndOffset = {m_EndLength, 0, 0};
+    else particle.m_EndOffset = parent->InverseTransformPoint(from * 2 - before->Position()) * m_EndLength;
+    particle.m_Position = parent->TransformPoint(particle.m_EndOffset);
+  }
+  particle.m_PrevPosition = particle.m_Position;
+  if (parent) {
+    boneLength += (parent->Position() - particle.m_Position).Length();
+    particle.m_BoneLength = boneLength;
+    tree.m_BoneTotalLength = std::max(tree.m_BoneTotalLength, boneLength);
+    ++tree.m_Particles[size_t(parentIndex)].m_ChildCount;
+  }
+  const int index = int(tree.m_Particles.size());
+  tree.m_Particles.push_back(particle);
+  if (!bone) return;
+
+  const bool hasTips = m_EndLength > 0 || Dot(m_EndOffset, m_EndOffset) >= 1e-10f;
+  for (int i = 0; i < bone->ChildCount(); ++i) {
+    Transform* child = bone->GetChild(i);
+    const bool isExcluded = std::ranges::find(m_Exclusions, child) != m_Exclusions.end();
+    if (!isExcluded || hasTips) AppendParticles(tree, isExcluded ? nullptr : child, index, boneLength);
+  }
+  if (bone->ChildCount() == 0 && hasTips) AppendParticles(tree, nullptr, index, boneLength);
+}
+
+void FlexchainV2::UpdateParameters() {
+  SetWeight(m_BlendWeight);
+  for (ParticleTree& tree : m_ParticleTrees) {
+    tree.m_LocalGravity = tree.m_RootWorldToLocalMatrix.Direction(m_Gravity).Normalized() * m_Gravity.Length();
+    for (Particle& particle : tree.m_Particles) {
+      const float way = tree.m_BoneTotalLength > 0 ? particle.m_BoneLength / tree.m_BoneTotalLength : 0;
+      const auto at = [&](float value, const engine::AnimationCurve& curve) {
+        return tree.m_BoneTotalLength > 0 && !curve.keys.empty() ? value * curve.Evaluate(way) : value;
+      };
+      particle.m_Damping = Share(at(m_Damping, m_DampingDistrib));
+      particle.m_Elasticity = Share(at(m_Elasticity, m_ElasticityDistrib));
+      particle.m_Stiffness = Share(at(m_Stiffness, m_StiffnessDistrib));
+      particle.m_Inert = Share(at(m_Inert, m_InertDistrib));
+      particle.m_Friction = Share(at(m_Friction, m_FrictionDistrib));
+      particle.m_Radius = std::max(at(m_Radius, m_RadiusDistrib), 0.0f);
+    }
+  }
+}
+
+void FlexchainV2::SetWeight(float w) {
+  if (w == m_Weight) return;
+  if (w == 0) InitTransforms(false);
+  else if (m_Weight == 0) ResetParticlesPosition();
+  m_BlendWeight = m_Weight = w;
+}
+
+void FlexchainV2::ResetParticlesPosition() {
+  for (ParticleTree& tree : m_ParticleTrees)
+    for (Particle& particle : tree.m_Particles) {
+      if (const Transform* bone = particle.m_Transform.Get()) {
+        particle.m_Position = bone->Position();
+      } else if (particle.m_ParentIndex >= 0) {
+        if (const Transform* parent = tree.m_Particles[size_t(particle.m_ParentIndex)].m_Transform.Get())
+          particle.m_Position = parent->TransformPoint(particle.m_EndOffset);
+      }
+      particle.m_PrevPosition = particle.m_Position;
+      particle.m_isCollide = false;
+    }
+  m_ObjectPrevPosition = GetTransform().Position();
+}
+
+void FlexchainV2::ResetState() {
+  ResetPreQua();
+  UpdateParameters();
+  InitTransforms(true);
+  ResetParticlesPosition();
+}
+
+void FlexchainV2::InitTransforms(bool isReset) {
+  for (ParticleTree& tree : m_ParticleTrees)
+    for (Particle& particle : tree.m_Particles) {
+      Transform* bone = particle.m_Transform.Get();
+      if (!bone) continue;
+      bone->localPosition = particle.m_InitLocalPosition;
+      bone->localRotation = particle.m_InitLocalRotation;
+      if (isReset) particle.m_TransformPosition = particle.m_Position = particle.m_PrevPosition = bone->Position();
+    }
+}
+
+Transform& FlexchainV2::RotateLimitCheckTrans() {
+  if (!rotateLimitCheckTrans) rotateLimitCheckTrans = &GetTransform();
+  return *rotateLimitCheckTrans;
+}
+
+void FlexchainV2::OnEnable() {
+  ResetPreQua();
+  ResetParticlesPosition();
+}
+
+// Bones that no animation moves start from their first pose each time, not from where they swung.
+void FlexchainV2::OnFrame() {
+  if (m_Weight > 0) InitTransforms(false);
+  _hasFramePassed = true;
+  RotateModelDamping();
+}
+
+void FlexchainV2::RotateModelDamping() {
+  limitMovement_damping = limitMovement_elasticity = 0;
+  dampingModifyMultiple = elasticityModifyMultiple = 1;
+  const Quaternion before = preQua;
+  ResetPreQua();
+  if (!enableRotateModelDamping) return;
+  // Small turns the other way read as nearly 360 degrees; models are tuned to it.
+  const Vector3 turn = (preQua * before.Inverse()).ToEuler();
+  if (turn.Length() < 0.03f && slowRotateSpeed < 0.01f) return;
+  slowRotateSpeed = std::max(slowRotateSpeed, std::abs(Dot(turn, rotateModelVectorFilter)));
+  slowRotateSpeed *= 1 - Share(dampingSpeed * engine::Player::Current().clock.DeltaTime());
+  limitMovement_damping = dampingB + dampingK * slowRotateSpeed;
+  limitMovement_elasticity = elasticityB + elasticityK * slowRotateSpeed;
+  const auto raise = [](float value, float least) { return value > 0.0001f && value < least ? least / value : 1; };
+  dampingModifyMultiple = raise(m_Damping, limitMovement_damping);
+  elasticityModifyMultiple = raise(m_Elasticity, limitMovement_elasticity);
+}
+
+void FlexchainV2::OnLateFrame() {
+  if (!std::exchange(_hasFramePassed, false)) return;
+  SetWeight(m_BlendWeight);
+  if (!(m_Weight > 0)) return;
+  Prepare();
+  const float steps = m_UpdateRate > 0 ? engine::Player::Current().clock.DeltaTime() * m_UpdateRate : 1;
+  for (ParticleTree& tree : m_ParticleTrees) {
+    Integrate(tree, steps);
+    Constrain(tree, steps);
+    ApplyParticlesToTransforms(tree);
+  }
+}
+
+void FlexchainV2::Prepare() {
+  const Vector3 position = GetTransform().Position();
+  m_ObjectScale = std::abs(GetTransform().LossyScale().x);
+  m_ObjectMove = position - std::exchange(m_ObjectPrevPosition, position);
+  for (ParticleTree& tree : m_ParticleTrees) {
+    if (tree.m_Root) tree.m_RestGravity = tree.m_Root->Rotation() * tree.m_LocalGravity;
+    for (Particle& particle : tree.m_Particles) {
+      const Transform* bone = particle.m_Transform.Get();
+      if (!bone) continue;
+      const Particle* parent = particle.m_ParentIndex < 0 ? nullptr : &tree.m_Particles[size_t(particle.m_ParentIndex)];
+      Matrix4x4& matrix = particle.m_TransformLocalToWorldMatrix;
+      if (parent && parent->m_Transform == bone->Parent())  // as nearly always: cheaper than the whole way up
+        matrix = parent->m_TransformLocalToWorldMatrix *
+                 Matrix4x4::Place(bone->localPosition, bone->localRotation, bone->localScale);
+      else
+        matrix = Matrix4x4::LocalToWorld(*bone);
+      particle.m_TransformLocalPosition = bone->localPosition;
+      particle.m_TransformPosition = {matrix[0][3], matrix[1][3], matrix[2][3]};
+    }
+  }
+  m_EffectiveColliders.clear();
+  const int64_t frame = engine::Player::Current().clock.FrameCount();
+  for (const auto& collider : m_Colliders) {
+    if (!collider || !collider->Enabled()) continue;
+    m_EffectiveColliders.push_back(collider);
+    if (std::exchange(collider->PrepareFrame, frame) != frame) collider->Prepare();
+  }
+}
+
+void FlexchainV2::Integrate(ParticleTree& tree, float steps) {
+  const Vector3 down = m_Gravity.Normalized();
+  const float hanging = std::max(Dot(tree.m_RestGravity, down), 0.0f);
+  const Vector3 force = (m_Gravity - down * hanging + m_Force) * (m_ObjectScale * steps);
+  for (Particle& particle : tree.m_Particles) {
+    if (particle.m_ParentIndex < 0) {
+      particle.m_PrevPosition = std::exchange(particle.m_Position, particle.m_TransformPosition);
+      continue;
+    }
+    const Vector3 speed = particle.m_Position - particle.m_PrevPosition, carry = m_ObjectMove * particle.m_Inert;
+    particle.m_PrevPosition = particle.m_Position + carry;
+    float damping = Share(particle.m_Damping * dampingModifyMultiple);
+    if (std::exchange(particle.m_isCollide, false)) damping = std::min(damping + particle.m_Friction, 1.0f);
+    particle.m_Position = particle.m_Position + speed * (1 - damping) + force + carry;
+  }
+}
+
+void FlexchainV2::Constrain(ParticleTree& tree, float steps) {
+  for (size_t i = 1; i < tree.m_Particles.size(); ++i) {
+    Particle& particle = tree.m_Particles[i];
+    const Particle& parent = tree.m_Particles[size_t(particle.m_ParentIndex)];
+    const bool isBone = particle.m_TransformNotNull;
+    const Matrix4x4& pose = parent.m_TransformLocalToWorldMatrix;
+    const Vector3 offset = pose.Direction(isBone ? particle.m_TransformLocalPosition : particle.m_EndOffset);
+    const float length = (isBone ? parent.m_TransformPosition - particle.m_TransformPosition : offset).Length();
+
+    // Towards the animated pose, and no further away from it than the stiffness allows.
+    const float elasticity = Share(particle.m_Elasticity * elasticityModifyMultiple);
+    const float stiffness = 1 + (particle.m_Stiffness - 1) * Share(m_Weight);
+    const Vector3 rest = parent.m_Position + offset;
+    particle.m_Position = particle.m_Position + (rest - particle.m_Position) * (elasticity * steps);
+    if (stiffness > 0) {
+      const Vector3 back = rest - particle.m_Position;
+      const float away = back.Length(), most = length * (1 - stiffness) * 2;
+      if (away > most) particle.m_Position = particle.m_Position + back * ((away - most) / away);
+    }
+
+    for (const auto& collider : m_EffectiveColliders)
+      particle.m_isCollide |= collider->Collide(particle.m_Position, particle.m_Radius * m_ObjectScale);
+
+    const Vector3 up = parent.m_Position - particle.m_Position;
+    if (const float distance = up.Length(); distance > 0)
+      particle.m_Position = particle.m_Position + up * ((distance - length) / distance);
+  }
+}
+
+// A bone with several children keeps its turn: it can't point at all of them.
+void FlexchainV2::ApplyParticlesToTransforms(ParticleTree& tree) {
+  for (size_t i = 1; i < tree.m_Particles.size(); ++i) {
+    const Particle& particle = tree.m_Particles[i];
+    const Particle& parent = tree.m_Particles[size_t(particle.m_ParentIndex)];
+    Transform *bone = particle.m_Transform.Get(), *above = parent.m_Transform.Get();
+    if (above && parent.m_ChildCount <= 1) {
+      const Quaternion rotation = above->Rotation();
+      const Vector3 rest = rotation * (bone ? bone->localPosition : particle.m_EndOffset);
+      above->SetRotation(Quaternion::FromTo(rest, particle.m_Position - parent.m_Position) * rotation);
+    }
+    if (bone) bone->SetPosition(particle.m_Position);
+  }
+}
+
+}  // namespace animation_fx_sound

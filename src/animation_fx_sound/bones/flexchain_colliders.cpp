@@ -1,0 +1,66 @@
+#include "animation_fx_sound/bones/flexchain_colliders.h"
+
+#include <algorithm>
+
+#include "engine/scene/transform.h"
+
+namespace animation_fx_sound {
+
+using engine::Vector3;
+
+namespace {
+// Zero for a direction that content made up.
+Vector3 Axis(FlexchainColliderBaseV2::Direction direction) {
+  using Direction = FlexchainColliderBaseV2::Direction;
+  const auto along = [&](Direction axis) { return direction == axis ? 1.0f : 0.0f; };
+  return {along(Direction::X), along(Direction::Y), along(Direction::Z)};
+}
+}  // namespace
+
+void FlexchainColliderV2::Prepare() {
+  const engine::Transform& place = GetTransform();
+  const float scale = std::abs(place.LossyScale().x), half = m_Height * 0.5f;
+  const bool isEven = m_Radius2 <= 0 || std::abs(m_Radius - m_Radius2) < 0.01f;
+  float first = m_Radius, second = isEven ? m_Radius : m_Radius2;
+  const float larger = std::max(first, second);
+  const Vector3 axis = Axis(m_Direction);
+  if (half - larger <= 0) {
+    first = second = larger;
+    m_C0 = m_C1 = place.TransformPoint(m_Center);
+  } else {
+    m_C0 = place.TransformPoint(m_Center + axis * (half - first));
+    m_C1 = place.TransformPoint(m_Center - axis * (half - second));
+  }
+  m_ScaledRadius = first * scale;
+  m_ScaledRadius2 = second * scale;
+}
+
+bool FlexchainColliderV2::Collide(Vector3& position, float particleRadius) const {
+  const Vector3 along = m_C1 - m_C0;
+  const float square = Dot(along, along), reach = Dot(position - m_C0, along);
+  const float share = reach <= 0 ? 0 : reach >= square ? 1 : reach / square;
+  const Vector3 center = share == 1 ? m_C1 : m_C0 + along * share, away = position - center;
+  const float radius = m_ScaledRadius + (m_ScaledRadius2 - m_ScaledRadius) * share;
+  const float distance = away.Length();
+  const bool isInside = m_Bound == Bound::Inside;
+  const float limit = isInside ? radius - particleRadius : radius + particleRadius;
+  if (isInside ? distance <= std::abs(limit) : distance == 0 || distance >= limit) return false;
+  position = center + away * (limit / distance);
+  return true;
+}
+
+void FlexchainPlaneColliderV2::Prepare() {
+  const engine::Transform& place = GetTransform();
+  const Vector3 axis = Axis(m_Direction);
+  _normal = axis == Vector3{} ? Vector3{0, 1, 0} : place.Rotation() * axis;
+  _distance = -Dot(_normal, place.TransformPoint(m_Center));
+}
+
+bool FlexchainPlaneColliderV2::Collide(Vector3& position, float) const {
+  const float distance = Dot(_normal, position) + _distance;
+  if (m_Bound == Bound::Inside ? distance <= 0 : distance >= 0) return false;
+  position = position - _normal * distance;
+  return true;
+}
+
+}  // namespace animation_fx_sound

@@ -1,0 +1,72 @@
+// Fur, grass and the like: one mesh drawn several times, each time with a material of its own that knows how far out
+// its layer lies ("_LayerOffset", from 0 to below 1). The shader pushes the layer out by it and cuts the hairs. The
+// layers may lag behind the model's movement, the outer ones most.
+#pragma once
+
+#include <vector>
+
+#include "engine/graphics/renderer.h"
+#include "engine/graphics/skinned_mesh_renderer.h"
+#include "engine/scene/game_object.h"
+
+namespace animation_fx_sound {
+
+class ShellInstanceController : public engine::Component {
+ public:
+  static void Fields(auto& f) {
+    f("renderObject", &ShellInstanceController::renderObject);
+    f("disableWhenRun", &ShellInstanceController::disableWhenRun);
+    f("forceLookInMiniGame", &ShellInstanceController::forceLookInMiniGame);
+    f("layerCount", &ShellInstanceController::layerCount);
+    f("isSkinMeshRender", &ShellInstanceController::isSkinMeshRender);
+    f("furSwing", &ShellInstanceController::furSwing);
+    f("furTenacity", &ShellInstanceController::furTenacity);
+    f("renderqueueInc", &ShellInstanceController::renderqueueInc);
+  }
+
+  engine::Ref<engine::GameObject> renderObject;  // what is drawn as fur
+  bool disableWhenRun = true;                    // only the fur is seen then
+  bool forceLookInMiniGame = false;              // kept for content
+  int layerCount = 10;
+  bool isSkinMeshRender = false;  // else it has a plain mesh
+  bool furSwing = false;
+  float furTenacity = 1;        // how fast lagging layers catch up
+  bool renderqueueInc = false;  // draws each layer after the one below
+
+  // -1 shows all layers, another number that one alone. New layers are drawn from the next call on.
+  void DrawLayer(int layer);
+
+  void OnEnable() override { isInit = InitRenderData(); }
+  void OnLateFrame() override { if (isInit) DrawLayer(-1); }
+  void OnDisable() override;
+
+ private:
+  struct LayerHandle {
+    engine::Ref<engine::GameObject> go;
+    engine::Ref<engine::MeshRenderer> mr;
+    engine::Ref<engine::MeshFilter> mf;
+    engine::Ref<engine::Material> furMat;
+    engine::Quaternion preRotation;
+
+    bool IsLost() const { return !go || !mr || !mf || !furMat; }
+    void Destroy();
+  };
+
+  bool InitRenderData();
+  bool CheckFurData();
+  engine::Renderer* Source() const;
+  LayerHandle MakeLayer(int index) const;
+  void UpdateLayer(LayerHandle& layer, int index, int shellCount);
+  void Swing();
+
+  bool isInit = false;
+  engine::Ref<engine::MeshRenderer> originMR;
+  engine::Ref<engine::MeshFilter> originMF;
+  engine::Ref<engine::SkinnedMeshRenderer> originSMR;
+  engine::Ref<engine::Mesh> currentMesh;              // the plain one
+  engine::Ref<engine::Mesh> headMesh, tailMesh;       // the pose of this moment, and the one that lags behind it
+  std::vector<engine::Ref<engine::Mesh>> middleMesh;  // between them, one a layer
+  std::vector<LayerHandle> furLayerHandleList;
+};
+
+}  // namespace animation_fx_sound

@@ -1,0 +1,71 @@
+#include "animation_fx_sound/sound/bank_load.h"
+
+#include "core/files/file_utils.h"
+#include "core/files/path_utils.h"
+#include "core/game_logger.h"
+#include "engine/audio/audio.h"
+#include "engine/parts.h"
+#include "engine/web/local_request.h"
+#include "resources/bundles/res_download_helper.h"
+#include "resources/bundles/res_manager_config.h"
+#include "resources/bundles/store_download.h"
+#include "update/game/game_version_mgr.h"
+
+namespace animation_fx_sound {
+
+using core::FileUtils;
+using core::GameLogger;
+using core::PathUtils;
+using engine::Routine;
+using resources::StoreDownload;
+
+namespace {
+
+Routine CopyFromPackage(std::string path, std::string file) {
+  const auto request = std::make_shared<engine::LocalRequest>(PathUtils::GetSAResURI(path));
+  request->Send();
+  co_await request;
+  if (request->Result() == engine::RequestResult::Success) FileUtils::CreateBinFile(file, request->Data());
+  else GameLogger::Warning("[FMOD] loadFromSA. Path = {0}, result = {1}.", request->Url(), request->Error());
+}
+
+// Puts the file into the store, if it can be had.
+Routine Fetch(std::string path, std::string file) {
+  while (StoreDownload::IsUnderWay(path)) co_await engine::NextFrame{};
+  const auto& versions = update::GameVersionMgr::Instance();
+  const bool isLocal = versions.IsLocalResExist(path);
+  if (isLocal && !FileUtils::IsFileExists(file)) {
+    auto copy = CopyFromPackage(path, file);
+    co_await std::move(copy);
+  }
+  // Also when the device has lost a file that it once downloaded.
+  std::string md5;
+  int32_t svn;
+  const bool isOffered = versions.GetServerResVV(path, md5, svn);
+  if (isOffered && !FileUtils::IsFileExists(file)) {
+    const std::string url = resources::ResManagerConfig::GetResUrl(path);
+    bool isThere;
+    auto download =
+        StoreDownload::Fetch(path, md5, resources::ResDownloadHelper::CreateURDownloadUrl(url, md5, svn), isThere);
+    co_await std::move(download);
+  }
+  if (!isLocal && !isOffered) GameLogger::Warning("[FMOD] LoadBank. not have {0} res.", path);
+}
+
+}  // namespace
+
+Routine LoadBankFile(std::string bankName, BankLoadFinished onLoadFinished) {
+  auto& audio = engine::Part<engine::Audio>();
+  const std::string path = "FMOD/" + bankName + ".bank";
+  const std::string file = PathUtils::GetPDResRealFilePath(path);
+  if (bankName.empty()) GameLogger::Error("[FMOD] LoadBank bankName is null or empty!");
+  else if (!engine::IsSafeRelativePath(path)) GameLogger::Error("{0} would leave the persistent store", path);
+  else if (!audio.HasBank(bankName) && !FileUtils::IsFileExists(file)) {
+    auto fetch = Fetch(path, file);
+    co_await std::move(fetch);
+  }
+  const bool isThere = audio.HasBank(bankName) || (!bankName.empty() && FileUtils::IsFileExists(file));
+  onLoadFinished(bankName, isThere && audio.LoadBank(bankName, file));
+}
+
+}  // namespace animation_fx_sound

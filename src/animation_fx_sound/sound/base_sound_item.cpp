@@ -1,0 +1,95 @@
+#include "animation_fx_sound/sound/base_sound_item.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/game_logger.h"
+
+namespace animation_fx_sound {
+
+template <class T>
+void BaseSoundItem::UpdateSoundStatus(const char* statusKey, T targetStatus) const {
+  try {
+    if (_soundStatus) _soundStatus.Set(statusKey, targetStatus);
+  } catch (const std::exception& error) {
+    core::GameLogger::Error("error while update sound status {0}, {1}, exception info is {2}", statusKey, targetStatus, error);
+  }
+}
+
+void BaseSoundItem::SetKey(int32_t key) {
+  _key = key;
+  UpdateSoundStatus(SoundUIDLuaTbKey, key);
+}
+
+void BaseSoundItem::Begin(lua::Table soundStatus) {
+  StopVolFadeOut();
+  _soundStatus = std::move(soundStatus);
+  IsStopped = false;
+  UpdateSoundStatus(IsFinishedLuaTbKey, false);
+  UpdateSoundStatus(SoundUIDLuaTbKey, _key);
+}
+
+void BaseSoundItem::Start(lua::Table soundStatus, bool replayFlag) {
+  Begin(std::move(soundStatus));
+  StartProc(replayFlag);
+}
+void BaseSoundItem::Start(const std::string& fileName, const std::string& fileExtension, lua::Table soundStatus) {
+  Begin(std::move(soundStatus));
+  StartProc(fileName, fileExtension);
+}
+
+void BaseSoundItem::Stop(bool setIsFinished) {
+  IsStopped = true;
+  StopVolFadeOut();
+  if (setIsFinished) UpdateSoundStatus(IsFinishedLuaTbKey, true);
+  StopProc();
+}
+
+void BaseSoundItem::Release() {
+  Stop();
+  ReleaseProc();
+  ClearProc();
+  _soundStatus = {};
+}
+
+void BaseSoundItem::Pause(bool paused) {
+  StopVolFadeOut();
+  PauseProc(paused);
+}
+
+void BaseSoundItem::SetVolume(float volume) {
+  Volume = volume;
+  UpdateRealVolume();
+}
+void BaseSoundItem::SetTypeVolume(float volume) {
+  TypeVolume = volume;
+  UpdateRealVolume();
+}
+
+void BaseSoundItem::StartVolFadeOut(float duringTime, Callback callback) {
+  StopVolFadeOut();
+  _volFading = true;
+  _volFadeDuringTime = duringTime;
+  _onVolFadeFinish = std::move(callback);
+}
+
+void BaseSoundItem::StopVolFadeOut() {
+  _volFading = false;
+  _volFadeDuringTime = _volFadeTimer = 0;
+  _volFadeRate = 1;
+  _onVolFadeFinish = _delayToTriggerVolFadeCallback = {};
+}
+
+void BaseSoundItem::UpdateVolFadeStatus(float deltaTime) {
+  if (!_volFading) return;
+  _volFadeTimer += deltaTime;
+  const bool hasLength = std::abs(_volFadeDuringTime) > 1e-8f;
+  _volFadeRate = hasLength ? std::clamp(1 - _volFadeTimer / _volFadeDuringTime, 0.0f, 1.0f) : 1;
+  UpdateRealVolume();
+  if (_volFadeDuringTime > _volFadeTimer) return;
+  Callback finished = std::move(_onVolFadeFinish);
+  StopVolFadeOut();
+  _delayToTriggerVolFadeCallback = std::move(finished);
+}
+
+}  // namespace animation_fx_sound

@@ -1,0 +1,84 @@
+// One sound under an id of a channel: its volumes, a fade-out, and the script's status table. What really plays is the
+// business of the kinds below, which override the hooks; a plain item is silent. `SoundManager` owns the items.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "engine/callback.h"
+#include "engine/math.h"
+#include "lua/value.h"
+
+namespace animation_fx_sound {
+
+enum class AUDIO_CHANNEL : int32_t { MUSIC, SOUND, UI, STORY, ENVIRONMENT, MAX_CHANNEL };
+enum class SoundItemType : int32_t { Default, FMOD, WX, EngineAudio, KS };
+
+class BaseSoundItem {
+ public:
+  static constexpr const char* IsFinishedLuaTbKey = "is_finished";
+  static constexpr const char* SoundUIDLuaTbKey = "uid";
+
+  using Callback = engine::Callback<void()>;
+
+  explicit BaseSoundItem(SoundItemType type = SoundItemType::Default) : ItemType(type), UseFMOD(type == SoundItemType::FMOD) {}
+  virtual ~BaseSoundItem() = default;
+
+  const SoundItemType ItemType;
+  const bool UseFMOD;
+  AUDIO_CHANNEL channel = AUDIO_CHANNEL::MUSIC;
+  bool IsHold = false;     // kept when it has stopped, to be played again
+  bool IsStopped = false;
+  bool Loading = false;    // its bank isn't there yet
+  float TypeVolume = 0;    // the channel's
+  float Volume = 0;        // its own
+
+  int32_t Key() const { return _key; }
+  void SetKey(int32_t key);
+
+  // Both forget a fade, and tell the table that the sound isn't finished.
+  void Start(lua::Table soundStatus = {}, bool replayFlag = false);
+  void Start(const std::string& fileName, const std::string& fileExtension, lua::Table soundStatus);
+  void Replay() { Start(_soundStatus, true); }
+  void Stop(bool setIsFinished = true);
+  // The end: it isn't used again.
+  void Release();
+  // Ends a fade without its callback.
+  void Pause(bool paused);
+  void SetVolume(float volume);
+  void SetTypeVolume(float volume);
+  void UpdateRealVolume() { SetVolumeProc(TypeVolume * Volume * _volFadeRate); }
+
+  // Silent after that time. The sound plays on, and its volume is the old one when somebody sets it the next time.
+  void StartVolFadeOut(float duringTime = 1, Callback callback = {});
+  void StopVolFadeOut();
+  void UpdateVolFadeStatus(float deltaTime);
+  // A fade has ended, but nobody has been told yet.
+  bool NeedToTriggerVolCallback() const { return bool(_delayToTriggerVolFadeCallback); }
+  void TriggerVolFinishCallback() { std::exchange(_delayToTriggerVolFadeCallback, {})(); }
+
+  virtual bool IsPlaying() const { return false; }
+  virtual bool IsValid() const { return false; }
+  virtual void ClearProc() {}
+  virtual void StartProc(bool /*replayFlag*/) {}
+  virtual void StartProc(const std::string& /*fileName*/, const std::string& /*fileExtension*/) {}
+  virtual void SetParamsProc(float /*volume*/, std::optional<engine::Vector3> /*position*/, bool /*isPitch*/) {}
+  virtual void SetParameterByNameProc(const std::string& /*name*/, float /*value*/) {}
+  virtual void StopProc() {}
+  virtual void ReleaseProc() {}
+  virtual void SetVolumeProc(float /*volume*/) {}
+  virtual void PauseProc(bool /*paused*/) {}
+
+ private:
+  void Begin(lua::Table soundStatus);
+  template <class T> void UpdateSoundStatus(const char* statusKey, T targetStatus) const;
+
+  int32_t _key = 0;
+  lua::Table _soundStatus;
+  float _volFadeDuringTime = 0, _volFadeTimer = 0, _volFadeRate = 1;
+  bool _volFading = false;
+  Callback _onVolFadeFinish, _delayToTriggerVolFadeCallback;
+};
+
+}  // namespace animation_fx_sound

@@ -1,0 +1,134 @@
+#include "animation_fx_sound/sound/fmod_bank_manager.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "animation_fx_sound/sound/bank_load.h"
+#include "core/coroutine_helper.h"
+#include "core/game_logger.h"
+#include "core/script/lua_script_mgr.h"
+#include "engine/audio/audio.h"
+#include "engine/colliders/collider.h"
+#include "engine/host/screen.h"
+#include "engine/parts.h"
+#include "terrain/scene/camera_utils.h"
+
+namespace animation_fx_sound {
+
+using core::GameLogger;
+using engine::Part;
+using State = FmodBankLoadState;
+
+FMODBankManager& FMODBankManager::Instance() { return Part<FMODBankManager>(); }
+FMODBankManager::FMODBankManager()
+    : _screenCenterPoint{float(Part<engine::Screen>().width / 2), float(Part<engine::Screen>().height / 2)} {}
+
+std::optional<std::string> FMODBankManager::GetEventBankName(const std::string& eventName) {
+  if (eventName.empty()) return std::nullopt;
+  auto& map = Instance()._eventBankMapData;
+  if (map.empty())
+    map = core::LuaScriptMgr::Instance().DoString<std::map<std::string, std::string>>(
+        "return require 'auto_gen.package_include.other.FMODEventMapData'");
+  const auto found = map.find(eventName);
+  return found == map.end() ? std::nullopt : std::optional(found->second);
+}
+
+// ---- banks
+
+void FMODBankManager::LoadMasterBankList(Callback callback) {
+  _allMasterBankLoadCallback = std::move(callback);
+  _isMasterBankLoaded = false;
+  if (AreMasterBanksThere()) return OnAllMasterBankLoaded();
+  for (const char* name : MasterBankNameList) {
+    Bank& bank = _banks.try_emplace(name, Bank{.uses = 1}).first->second;
+    if (bank.state == State::None) BeginLoad(name);
+  }
+}
+
+bool FMODBankManager::AreMasterBanksThere() const {
+  return std::ranges::all_of(MasterBankNameList, [&](const char* name) { return GetState(name) == State::Loaded; });
+}
+
+void FMODBankManager::OnAllMasterBankLoaded() {
+  _isMasterBankLoaded = true;
+  Part<engine::Audio>().listeners.try_emplace(LISTENER_INDEX);
+  _allMasterBankLoadCallback();
+}
+
+State FMODBankManager::GetState(const std::string& bankName) const {
+  const auto bank = _banks.find(bankName);
+  return bank == _banks.end() ? State::None : bank->second.state;
+}
+
+void FMODBankManager::BeginLoad(const std::string& bankName) {
+  _banks.at(bankName).state = State::Loading;
+  const BankLoadFinished finished(this, &FMODBankManager::OnLoadBankFinished);
+  core::CoroutineHelper::Instance().StartCoroutine(LoadBankFile(bankName, finished));
+}
+
+void FMODBankManager::OnLoadBankFinished(const std::string& bankName, bool isLoaded) {
+  const auto found = _banks.find(bankName);
+  const bool isWanted = found != _banks.end() && found->second.state != State::Loaded;
+  if (!isLoaded) {
+    if (isWanted) found->second.state = State::None;
+    return;
+  }
+  // Unloaded while it came, or brought by a newer load meanwhile.
+  if (!isWanted) return Part<engine::Audio>().UnloadBank(bankName);
+  found->second.state = State::Loaded;
+  for (const Callback& callback : std::exchange(found->second.onLoadedFinished, {})) callback();
+  if (!_isMasterBankLoaded && AreMasterBanksThere()) OnAllMasterBankLoaded();
+}
+
+void FMODBankManager::LoadBank(const std::string& bankName, Callback callback, const Callback& errCallback) {
+  if (!_isMasterBankLoaded) return errCallback();
+  Bank& bank = _banks[bankName];
+  ++bank.uses;
+  if (bank.state == State::Loaded) return callback();
+  bank.onLoadedFinished.push_back(std::move(callback));
+  if (bank.state == State::None) BeginLoad(bankName);
+}
+
+void FMODBankManager::UnloadBank(const std::string& bankName, bool forceUnload) {
+  if (!_isMasterBankLoaded) return;
+  if (bankName.empty()) return GameLogger::Error("Cant unload a bank with a empty bankName!");
+  const auto bank = _banks.find(bankName);
+  if (bank == _banks.end() || (--bank->second.uses > 0 && !forceUnload)) return;
+  if (bank->second.state == State::Loaded) Part<engine::Audio>().UnloadBank(bankName);
+  _banks.erase(bank);
+}
+
+void FMODBankManager::ClearFMOD() {
+  auto& audio = Part<engine::Audio>();
+  for (const auto& [name, bank] : _banks)
+    if (bank.state == State::Loaded) audio.UnloadBank(name);
+  _banks.clear();
+  _eventBankMapData.clear();
+  _isMasterBankLoaded = false;
+  _allMasterBankLoadCallback = {};
+  audio.listeners.erase(LISTENER_INDEX);
+  _curCameraPos = {};
+  _curListenerRefreshFrame = 0;
+}
+
+// ---- the listener
+
+void FMODBankManager::RefreshCameraListenerPosition() {
+  const engine::Camera* camera = terrain::CameraUtils::GetSceneCamera();
+  if (!camera) return GameLogger::Error("[FMOD] GameSceneCamera is null!");
+  if (_curListenerRefreshFrame < ListenerRefreshFrame) {
+    ++_curListenerRefreshFrame;
+    return;
+  }
+  const engine::Transform& transform = camera->Owner().GetTransform();
+  const engine::Quaternion turn = transform.Rotation();
+  const engine::Vector3 place = transform.Position(), way = place - _curCameraPos;
+  if (!(std::abs(way.x) + std::abs(way.y) + std::abs(way.z) >= ListenerRefreshTreashold)) return;
+  _curCameraPos = place;
+  _curListenerRefreshFrame = 0;
+  const auto hit = engine::Raycast(camera->ScreenPointToRay(_screenCenterPoint));
+  Part<engine::Audio>().listeners[LISTENER_INDEX] = {
+      .position = hit ? hit->point : place, .forward = turn * engine::Vector3{0, 0, 1}, .up = turn * engine::Vector3{0, 1, 0}};
+}
+
+}  // namespace animation_fx_sound

@@ -1,0 +1,78 @@
+#include "animation_fx_sound/sound/fmod_sound_item.h"
+
+#include "animation_fx_sound/sound/fmod_bank_manager.h"
+#include "engine/player.h"
+
+namespace animation_fx_sound {
+
+void FMODSoundItem::StartProc(bool replayFlag) {
+  if (replayFlag || !IsPlaying()) _instance.Start();
+  UpdateRealVolume();
+}
+
+void FMODSoundItem::StartProc(const std::string& fileName, const std::string&) {
+  if (fileName == _eventName && IsValid()) {
+    if (IsPlaying()) StartProc(!IsHold);
+    else UpdateRealVolume();
+    return;
+  }
+  FMODBankManager& banks = FMODBankManager::Instance();
+  _instance = {};
+  Loading = _isPaused = false;
+  ++_request;
+  const std::string bank = FMODBankManager::GetEventBankName(fileName).value_or("");
+  _eventName = fileName;
+  const std::string old = std::exchange(_bankName, bank);
+  if (!bank.empty()) {
+    Loading = true;
+    banks.LoadBank(bank, [weak = weak_from_this(), request = _request] {
+      if (const auto item = weak.lock(); item && item->_request == request) item->OnBankLoaded();
+    });
+  }
+  // Last, so that a bank that serves both stays.
+  if (!old.empty()) banks.UnloadBank(old);
+}
+
+void FMODSoundItem::OnBankLoaded() {
+  Loading = false;
+  _instance = engine::Part<engine::Audio>().Create(_eventName);
+  ApplyParams();
+  _instance.SetPaused(_isPaused);
+  if (!IsStopped) StartProc(true);
+}
+
+void FMODSoundItem::SetParamsProc(float volume, std::optional<engine::Vector3> position, bool isPitch) {
+  _position = position.value_or(engine::Vector3());
+  _isPitch = isPitch;
+  SetVolume(volume);
+  ApplyParams();
+}
+
+void FMODSoundItem::ApplyParams() {
+  _instance.place = {.position = _position};
+  _instance.SetPitch(_isPitch ? engine::Player::Current().clock.timeScale : 1);
+}
+
+void FMODSoundItem::SetParameterByNameProc(const std::string& name, float value) {
+  if (IsValid()) _instance.parameters[name] = value;
+}
+
+void FMODSoundItem::PauseProc(bool paused) {
+  _isPaused = paused;
+  _instance.SetPaused(paused);
+}
+
+void FMODSoundItem::ReleaseProc() {
+  _instance = {};
+  Loading = false;
+  ++_request;
+  if (!_bankName.empty()) FMODBankManager::Instance().UnloadBank(_bankName);
+  ClearProc();
+}
+
+void FMODSoundItem::ClearProc() {
+  _eventName.clear();
+  _bankName.clear();
+}
+
+}  // namespace animation_fx_sound

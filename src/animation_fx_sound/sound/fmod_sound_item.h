@@ -1,0 +1,44 @@
+// A sound that is an event of the audio engine. It holds one use of the event's bank, and plays as soon as that is there.
+#pragma once
+
+#include <memory>
+
+#include "animation_fx_sound/sound/base_sound_item.h"
+#include "engine/audio/audio.h"
+
+namespace animation_fx_sound {
+
+class FMODSoundItem final : public BaseSoundItem, public std::enable_shared_from_this<FMODSoundItem> {
+ public:
+  FMODSoundItem() : BaseSoundItem(SoundItemType::FMOD) {}
+
+  const std::string& eventName() const { return _eventName; }
+  const std::string& bankName() const { return _bankName; }
+  const engine::SoundInstance& instance() const { return _instance; }
+
+  bool IsPlaying() const override { return !Loading && !_instance.IsStopped(); }
+  bool IsValid() const override { return _instance.IsValid(); }
+  void ClearProc() override;
+  void StartProc(bool replayFlag) override;
+  // The event that it plays already begins anew, unless this is a hold item; one that has stopped stays so.
+  void StartProc(const std::string& fileName, const std::string& fileExtension) override;
+  void SetParamsProc(float volume, std::optional<engine::Vector3> position, bool isPitch) override;
+  void SetParameterByNameProc(const std::string& name, float value) override;
+  void StopProc() override { _instance.Stop(); }
+  void ReleaseProc() override;
+  void SetVolumeProc(float volume) override { _instance.volume = volume; }
+  void PauseProc(bool paused) override;
+
+ private:
+  void OnBankLoaded();
+  void ApplyParams();
+
+  std::string _eventName, _bankName;
+  engine::SoundInstance _instance;
+  int _request = 0;  // banks that come for an earlier one come too late
+  // Set before there is an instance, as a rule.
+  engine::Vector3 _position;
+  bool _isPitch = false, _isPaused = false;
+};
+
+}  // namespace animation_fx_sound

@@ -1,0 +1,48 @@
+#include "app/release/sound_packer.h"
+
+#include <iomanip>
+#include <map>
+#include <sstream>
+
+#include "app/release/game_packer.h"
+#include "engine/audio/sound_bank.h"
+#include "engine/file_io.h"
+
+namespace app {
+
+namespace fs = std::filesystem;
+
+std::string PackSounds(const fs::path& folder, const fs::path& package) {
+  std::map<std::string, std::string> banks{{"Master", ""}, {"Master.strings", ""}};  // games can't do without these
+  std::map<std::string, std::string> bankOf;
+  for (const auto& entry : fs::directory_iterator(folder)) {
+    const std::string name = entry.path().stem().string(), file = "assets/FMOD/" + entry.path().filename().string();
+    if (name.starts_with('.')) continue;
+    std::string error;
+    const auto text = engine::ReadFile(entry.path(), &error);
+    if (!text) throw PackError(file + ": " + error);
+    if (entry.path().extension() != ".txt") throw PackError(file + ": banks are written as texts, NAME.txt");
+    try {
+      for (const auto& [event, details] : engine::ParseSoundEvents(*text))
+        if (const auto [known, isNew] = bankOf.emplace(event, name); !isNew)
+          throw PackError(file + ": " + event + " is in the bank " + known->second + " already");
+    } catch (const std::invalid_argument& mistake) {
+      throw PackError(file + ":" + mistake.what());  // the line comes first
+    }
+    banks[name] = *text;
+  }
+  std::error_code ignored;  // the write below tells
+  fs::create_directories(package / SoundFolder, ignored);
+  for (const auto& [name, text] : banks) {
+    std::string error;
+    const fs::path file = package / SoundFolder / (name + ".bank");
+    if (!engine::ReplaceFile(file, std::string(engine::SoundBankMark) + text, &error)) throw PackError(file.string() + ": " + error);
+  }
+  std::ostringstream script;
+  script << "return {\n";
+  for (const auto& [event, bank] : bankOf) script << "  [" << std::quoted(event) << "] = " << std::quoted(bank) << ",\n";
+  script << "}\n";
+  return script.str();
+}
+
+}  // namespace app

@@ -1,0 +1,10 @@
+#include "engine/graphics/light.h"
+
+#include "engine/graphics/render_context.h"
+
+namespace engine {
+
+void Light::OnEnable() { Part<RenderContext>()._lights.emplace_back(this); }
+void Light::OnDisable() { std::erase(Part<RenderContext>()._lights, Ref<Light>(this)); }
+
+}  // namespace engine

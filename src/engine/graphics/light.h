@@ -1,0 +1,48 @@
+// Lamps of the scene, as data for the pipeline that hands them to the shaders. Nothing here grows brighter by them.
+#pragma once
+
+#include "engine/math.h"
+#include "engine/scene/component.h"
+
+namespace engine {
+
+enum class LightType { Spot, Directional, Point, Area };
+enum class LightShadows { None, Hard, Soft };
+enum class LightBakeType { Realtime = 4, Baked = 2, Mixed = 1 };
+enum class MixedLighting { IndirectOnly, Shadowmask, Subtractive };
+
+class Light : public Component {
+ public:
+  static void Fields(auto& f) {
+    f("type", &Light::type);
+    f("color", &Light::color);
+    f("intensity", &Light::intensity);
+    f("range", &Light::range);
+    f("spotAngle", &Light::spotAngle);
+    f("innerSpotAngle", &Light::innerSpotAngle);
+    f("shadows", &Light::shadows);
+    f("shadowStrength", &Light::shadowStrength);
+    f("shadowBias", &Light::shadowBias);
+    f("shadowNormalBias", &Light::shadowNormalBias);
+    f("shadowNearPlane", &Light::shadowNearPlane);
+  }
+
+  LightType type = LightType::Point;
+  Color color{1, 1, 1, 1};
+  float intensity = 1, range = 10;
+  float spotAngle = 30, innerSpotAngle = 21.8f;  // degrees, from edge to edge
+  LightShadows shadows = LightShadows::None;
+  float shadowStrength = 1, shadowBias = 0.05f, shadowNormalBias = 0.4f, shadowNearPlane = 0.2f;
+
+  // What was baked with it; content comes baked.
+  struct BakingOutput {
+    LightBakeType type = LightBakeType::Realtime;
+    MixedLighting mode = MixedLighting::IndirectOnly;
+    int occlusionMaskChannel = -1;
+  } bakingOutput;
+
+  void OnEnable() override;
+  void OnDisable() override;
+};
+
+}  // namespace engine

@@ -1,0 +1,37 @@
+// The light of the scene as a whole: what surrounds it, and which lamp is its sun. Plain settings of the player; shaders
+// hear of them through the pipeline.
+#pragma once
+
+#include <array>
+
+#include "engine/graphics/light.h"
+#include "engine/graphics/material.h"
+
+namespace engine {
+
+// Light from all around as nine coefficients of each colour.
+struct SphericalHarmonics {
+  std::vector<float> red = std::vector<float>(9), green = std::vector<float>(9), blue = std::vector<float>(9);
+  static void Fields(auto& f) {
+    f("red", &SphericalHarmonics::red);
+    f("green", &SphericalHarmonics::green);
+    f("blue", &SphericalHarmonics::blue);
+  }
+  friend bool operator==(const SphericalHarmonics&, const SphericalHarmonics&) = default;
+};
+
+enum class AmbientMode { Skybox = 0, Trilight = 1, Flat = 3, Custom = 4 };  // Custom: only the probe counts
+
+struct RenderSettings {
+  Ref<Light> sun;  // none = the brightest
+  Ref<Material> skybox;
+  AmbientMode ambientMode = AmbientMode::Skybox;
+  float ambientIntensity = 1, reflectionIntensity = 1;
+  Color ambientSkyColor{0.212f, 0.227f, 0.259f, 1}, ambientEquatorColor{0.114f, 0.125f, 0.133f, 1},
+      ambientGroundColor{0.047f, 0.043f, 0.035f, 1};
+  Color subtractiveShadowColor{0.42f, 0.478f, 0.627f, 1};
+  SphericalHarmonics ambientProbe;
+  Ref<Texture> defaultReflection;
+};
+
+}  // namespace engine

@@ -1,0 +1,92 @@
+// What a `MiniLODGroup` is made of: its renderers, and for each level the mesh that each of them shows.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/graphics/renderer.h"
+
+namespace render {
+
+class MiniLODGroup;
+
+// How far the meshes of a group are simplified beyond what its levels say.
+enum class ForceOfSimplification { Normal, Strong, VeryStrong, ExtremelyStrong, Destroyer };
+
+struct LODUtils {
+  static constexpr int cullingIdentifier = -1, lodHighestIdentifier = 0;
+};
+
+// As it was when the group took it in. One that was disabled then is left alone.
+struct LODRenderer {
+  static void Fields(auto& f) {
+    f("renderer", &LODRenderer::renderer);
+    f("preEnable", &LODRenderer::preEnable);
+    f("originalMesh", &LODRenderer::originalMesh);
+  }
+  LODRenderer() = default;
+  explicit LODRenderer(engine::Renderer& drawn);
+  friend bool operator==(const LODRenderer&, const LODRenderer&) = default;
+
+  engine::Ref<engine::Renderer> renderer;
+  bool preEnable = true;
+  engine::Ref<engine::Mesh> originalMesh;  // none for renderers that draw no mesh
+
+  engine::Mesh* currentRenderedMesh() const;
+  void SetRendererMesh(engine::Mesh* mesh) const;  // null changes nothing
+  void ResetRendererMesh() const { SetRendererMesh(originalMesh.Get()); }
+  void SetRendererVisable(bool visible) const;
+};
+
+struct LODScannedMesh {
+  static void Fields(auto& f) {
+    f("lodRenderer", &LODScannedMesh::lodRenderer);
+    f("lodMesh", &LODScannedMesh::lodMesh);
+  }
+
+  LODRenderer lodRenderer;
+  engine::Ref<engine::Mesh> lodMesh;  // none until one is built
+
+  void RenderWithLODMesh() const { lodRenderer.SetRendererMesh(lodMesh.Get()); }
+  // Frees one that was built while the game ran, unless a copy of the group shows it too.
+  void DestoryLODMesh();
+};
+
+class LOD {
+ public:
+  static void Fields(auto& f) {
+    f("screenRelativeTransitionHeight", &LOD::_screenRelativeTransitionHeight);
+    f("percentOfVertices", &LOD::percentOfVertices);
+    f("preventArtifacts", &LOD::_preventArtifacts);
+    f("optimizeResultingMeshes", &LOD::_optimizeResultingMeshes);
+    f("scannedMeshs", &LOD::scannedMeshs);
+  }
+  LOD() = default;
+  explicit LOD(float transitionHeight) : _screenRelativeTransitionHeight(transitionHeight) {}
+
+  float percentOfVertices = 100;
+  std::vector<LODScannedMesh> scannedMeshs;  // one for each renderer of the group that isn't ignored
+
+  // The share of the screen's height that the group must exceed for this level.
+  float screenRelativeTransitionHeight() const { return _screenRelativeTransitionHeight; }
+  bool preventArtifacts() const { return _preventArtifacts; }
+  bool optimizeResultingMeshes() const { return _optimizeResultingMeshes; }
+  bool highestLOD() const { return _lodQuality == LODUtils::lodHighestIdentifier; }
+
+  // Built meshes are kept as long as the renderers are the same.
+  void SetGroup(MiniLODGroup& group, int lodQuality);
+  // The same without a look at the renderers.
+  void Join(MiniLODGroup& group, int lodQuality) { _group = &group; _lodQuality = lodQuality; }
+
+  void SetState() const;
+  void GenerateLODMesh(const LODRenderer& renderer, ForceOfSimplification force);
+  void CleanScanedMesh();
+
+ private:
+  float _screenRelativeTransitionHeight = 0;
+  bool _preventArtifacts = true, _optimizeResultingMeshes = false;
+  int _lodQuality = 0;
+  MiniLODGroup* _group = nullptr;  // owns this
+};
+
+}  // namespace render

@@ -1,0 +1,40 @@
+#include "render/frame/default_pipeline.h"
+
+#include "engine/host/screen.h"
+#include "render/frame/mini_renderer_data.h"
+#include "render/passes/pzt_render_feather.h"
+
+namespace render {
+
+using namespace engine;
+
+void InstallDefaultPipeline() {
+  AnyRef& current = Part<QualitySettings>().renderPipeline;
+  if (current) return;
+  const auto shader = [](const char* name, std::vector<std::string> passes = {"copy"}) {
+    return &Assets::Create<Shader>(name, std::move(passes));
+  };
+  auto& effects = Assets::Create<PostProcessData>("PostProcessData");
+  effects.lutBuilderLdrPS = shader("Hidden/MiniRP/LutBuilderLdr");
+  effects.lutBuilderHdrPS = shader("Hidden/MiniRP/LutBuilderHdr");
+  effects.bloomPS = shader("Hidden/MiniRP/Bloom");
+  effects.uberPS = shader("Hidden/MiniRP/UberPost");
+  effects.subpixelMorphologicalAntialiasingPS = shader("Hidden/MiniRP/SubpixelMorphologicalAntialiasing");
+
+  auto& feather = Assets::Create<PZTRenderFeather>("PZTRenderFeather");
+  feather.settings.globalSetSettings.enabled = true;
+  for (auto* pass : {&feather.settings.drawSpineExtraSettings, &feather.settings.drawAfterTransSettings, &feather.settings.drawSceneUISettings})
+    pass->layerMask = ~0u;
+
+  auto& renderer = Assets::Create<MiniRendererData>("MiniRendererData");
+  renderer.postProcessData = &effects;
+  renderer.rendererShaders.coreBlitPS = shader("Hidden/MiniRP/CoreBlit", {"point", "bilinear"});
+  renderer.rendererShaders.copyDepthPS = shader("Hidden/MiniRP/CopyDepth");
+  renderer.rendererFeatures.emplace_back(&feather);
+
+  auto& pipeline = Assets::Create<MiniRenderPipelineAsset>("MiniRenderPipelineAsset");
+  pipeline.rendererDataList = {&renderer};
+  current = AnyRef(&pipeline);
+}
+
+}  // namespace render

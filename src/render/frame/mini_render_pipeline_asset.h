@@ -1,0 +1,134 @@
+// The settings of the picture's quality, as an asset that content and scripts change; a change holds from the next camera
+// that is drawn. `QualitySettingsUtils.renderPipeline` names the one in use. It makes the pipeline, and owns a renderer for
+// each entry of its list of renderer data.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "engine/graphics/render_context.h"
+#include "render/frame/rendering_data.h"
+#include "render/frame/scriptable_renderer_data.h"
+
+namespace render {
+
+enum class LightRenderingMode { Disabled, PerPixel, PerVertex };
+enum class SoftShadowQuality { UsePipelineSettings, Low, Medium, High };
+enum class VolumeFrameworkUpdateMode { EveryFrame, ViaScripting, UsePipelineSettings };
+
+class MiniRenderPipelineAsset : public engine::AssetOf<MiniRenderPipelineAsset, engine::RenderPipelineAsset> {
+ public:
+  static constexpr const char* KindName = "MiniRenderPipelineAsset";
+  static void Fields(auto& f) {
+    using Asset = MiniRenderPipelineAsset;
+    f("rendererDataList", &Asset::rendererDataList);
+    f("defaultRendererIndex", &Asset::defaultRendererIndex);
+    f("supportsHDR", &Asset::supportsHDR);
+    f("antialiasing", &Asset::antialiasing);
+    f("antialiasingQuality", &Asset::antialiasingQuality);
+    f("renderScale", &Asset::_renderScale);
+    f("mainLightRenderingMode", &Asset::mainLightRenderingMode);
+    f("supportsMainLightShadows", &Asset::supportsMainLightShadows);
+    f("mainLightShadowmapResolution", &Asset::mainLightShadowmapResolution);
+    f("additionalLightsRenderingMode", &Asset::additionalLightsRenderingMode);
+    f("maxAdditionalLightsCount", &Asset::_additionalLightsPerObjectLimit);
+    f("shadowDistance", &Asset::_shadowDistance);
+    f("shadowCascadeCount", &Asset::_shadowCascadeCount);
+    f("cascade2Split", &Asset::cascade2Split);
+    f("cascade3Split", &Asset::cascade3Split);
+    f("cascade4Split", &Asset::cascade4Split);
+    f("cascadeBorder", &Asset::cascadeBorder);
+    f("shadowDepthBias", &Asset::_shadowDepthBias);
+    f("shadowNormalBias", &Asset::_shadowNormalBias);
+    f("supportsSoftShadows", &Asset::supportsSoftShadows);
+    f("softShadowQuality", &Asset::softShadowQuality);
+    f("colorGradingMode", &Asset::colorGradingMode);
+    f("colorGradingLutSize", &Asset::_colorGradingLutSize);
+    f("useFastSRGBLinearConversion", &Asset::useFastSRGBLinearConversion);
+    f("volumeFrameworkUpdateMode", &Asset::volumeFrameworkUpdateMode);
+    f("supportsMixedLighting", &Asset::supportsMixedLighting);
+    f("useSRPBatcher", &Asset::useSRPBatcher);
+    f("supportsDynamicBatching", &Asset::supportsDynamicBatching);
+  }
+  ~MiniRenderPipelineAsset() override;
+
+  static constexpr int minLutSize = 16, maxLutSize = 65, shadowCascadeMinCount = 1, shadowCascadeMaxCount = 4;
+  static constexpr float minRenderScale = 0.1f, maxRenderScale = 2, maxShadowBias = 10;
+  // Lights that may touch one object.
+  static int maxPerObjectLights();
+
+  std::vector<engine::Ref<ScriptableRendererData>> rendererDataList{nullptr};
+  int defaultRendererIndex = 0;
+  bool supportsHDR = false;
+  AntialiasingType antialiasing = AntialiasingType::None;
+  AntialiasingLevel antialiasingQuality = AntialiasingLevel::Low;
+  LightRenderingMode mainLightRenderingMode = LightRenderingMode::PerPixel,
+                     additionalLightsRenderingMode = LightRenderingMode::PerPixel;
+  bool supportsMainLightShadows = true, supportsSoftShadows = false;
+  int mainLightShadowmapResolution = 2048;
+  float cascade2Split = 0.25f;
+  engine::Vector2 cascade3Split{0.1f, 0.3f};
+  engine::Vector3 cascade4Split{0.067f, 0.2f, 0.467f};
+  float cascadeBorder = 0.2f;
+  SoftShadowQuality softShadowQuality = SoftShadowQuality::Medium;
+  bool conservativeEnclosingSphere = false;  // these two are kept; nothing reads them
+  int numIterationsEnclosingSphere = 64;
+  ColorGradingMode colorGradingMode = ColorGradingMode::LowDynamicRange;
+  bool useFastSRGBLinearConversion = false;
+  VolumeFrameworkUpdateMode volumeFrameworkUpdateMode = VolumeFrameworkUpdateMode::EveryFrame;
+  bool supportsMixedLighting = true, useSRPBatcher = true, supportsDynamicBatching = false;
+
+  // Those with bounds. A number that is none counts as the lower one.
+  float renderScale() const { return _renderScale; }
+  void SetRenderScale(float value) { _renderScale = ValidateRenderScale(value); }
+  int maxAdditionalLightsCount() const { return _additionalLightsPerObjectLimit; }
+  void SetMaxAdditionalLightsCount(int value) { _additionalLightsPerObjectLimit = ValidatePerObjectLights(value); }
+  float shadowDistance() const { return _shadowDistance; }
+  void SetShadowDistance(float value) { _shadowDistance = value > 0 ? value : 0; }
+  int shadowCascadeCount() const { return _shadowCascadeCount; }
+  void SetShadowCascadeCount(int value);  // throws for one out of bounds
+  float shadowDepthBias() const { return _shadowDepthBias; }
+  void SetShadowDepthBias(float value) { _shadowDepthBias = ValidateShadowBias(value); }
+  float shadowNormalBias() const { return _shadowNormalBias; }
+  void SetShadowNormalBias(float value) { _shadowNormalBias = ValidateShadowBias(value); }
+  int colorGradingLutSize() const { return _colorGradingLutSize; }
+  void SetColorGradingLutSize(int value) { _colorGradingLutSize = std::clamp(value, minLutSize, maxLutSize); }
+
+  int msaaSampleCount() const {
+    return antialiasing == AntialiasingType::MultilSampleAntialiasing ? int(antialiasingQuality) : 1;
+  }
+  engine::Shader* defaultShader();
+
+  // The player's current one; null when it has another kind or none.
+  static MiniRenderPipelineAsset* Current();
+  // A copy of the current one, for scripts that change it and put it in its place.
+  static MiniRenderPipelineAsset* InstantiateCurrentRenderPipeline();
+
+  std::shared_ptr<engine::RenderPipeline> CreatePipeline() override;
+
+  // -1 = the default one, which also stands in for entries that are missing. Null without a default.
+  std::shared_ptr<ScriptableRenderer> GetRenderer(int index);
+  std::shared_ptr<ScriptableRenderer> scriptableRenderer() { return GetRenderer(-1); }
+  ScriptableRendererData* scriptableRendererData() const { return DataAt(defaultRendererIndex); }
+  std::vector<int> rendererIndexList() const;
+  bool ValidateRendererData(int index) const { return DataAt(index == -1 ? defaultRendererIndex : index) != nullptr; }
+  // With `partial`, all entries must be there; else one is enough.
+  bool ValidateRendererDataList(bool partial) const;
+  void CreateRenderers();
+  void DestroyRenderers();
+
+  void OnFieldsChanged() override;
+
+ private:
+  static float ValidateRenderScale(float value) { return value > minRenderScale ? std::min(value, maxRenderScale) : minRenderScale; }
+  static int ValidatePerObjectLights(int value) { return std::clamp(value, 0, maxPerObjectLights()); }
+  static float ValidateShadowBias(float value) { return value > 0 ? std::min(value, maxShadowBias) : 0; }
+  ScriptableRendererData* DataAt(int index) const;
+
+  std::vector<std::shared_ptr<ScriptableRenderer>> _renderers;  // beside the data
+  engine::Ref<engine::Shader> _defaultShader;
+  float _renderScale = 1, _shadowDistance = 50, _shadowDepthBias = 1, _shadowNormalBias = 1;
+  int _additionalLightsPerObjectLimit = 4, _shadowCascadeCount = 1, _colorGradingLutSize = 32;
+};
+
+}  // namespace render

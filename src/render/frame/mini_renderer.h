@@ -1,0 +1,60 @@
+// The renderer of the game: owns one of each standard pass, and chooses for each camera which of them run, what they
+// read and write, and which textures there are between them. An overlay draws into the targets of its stack's base.
+#pragma once
+
+#include "render/frame/mini_renderer_data.h"
+#include "render/frame/scriptable_renderer.h"
+#include "render/passes/blit_passes.h"
+#include "render/passes/draw_passes.h"
+#include "render/passes/forward_lights.h"
+#include "render/passes/main_light_shadow_caster_pass.h"
+#include "render/post/color_grading_lut_pass.h"
+#include "render/post/post_process_pass.h"
+
+namespace render {
+
+class MiniRenderer : public ScriptableRenderer {
+ public:
+  explicit MiniRenderer(const MiniRendererData& data);
+  ~MiniRenderer() override;
+
+  unsigned SupportedCameraStackingTypes() const override { return 3; }
+  void ReleaseRenderTargets() override;
+  void Setup(engine::RenderContext& context, RenderingData& renderingData) override;
+  void SetupLights(engine::RenderContext& context, RenderingData& renderingData) override;
+
+ private:
+  // What the passes of the features want to read.
+  struct RenderPassInputSummary {
+    bool requiresDepthTexture = false, requiresDepthPrepass = false, requiresColorTexture = false;
+  };
+  RenderPassInputSummary GetRenderPassInputs() const;
+  static bool CanCopyDepth(const CameraData& cameraData);
+  static bool PlatformRequiresExplicitMsaaResolve();
+  static bool RequiresIntermediateColorTexture(const CameraData& cameraData);
+  void ChooseTargets(engine::RenderContext& context, RenderingData& renderingData, bool createColorTexture, bool createDepthTexture);
+  void CreateCameraRenderTarget(engine::RenderContext& context, RenderingData& renderingData);
+
+  engine::Ref<engine::Material> _blitMaterial, _copyDepthMaterial;
+  const RenderingMode _renderingMode;
+  ForwardLights _forwardLights;
+  MainLightShadowCasterPass _mainLightShadowCasterPass;
+  DepthOnlyPass _depthPrepass;
+  ColorGradingLutPass _colorGradingLutPass;
+  DrawObjectsPass _renderOpaqueForwardPass;
+  DrawSkyboxPass _drawSkyboxPass;
+  DrawObjectsPass _renderTransparentForwardPass;
+  DrawEntireObjectsPass _renderEntireObjForwardPass;
+  ColorCopyPass _colorCopyPass;
+  DepthCopyPass _depthcopyPass;
+  InvokeOnRenderObjectCallbackPass _onRenderObjectCallbackPass;
+  CapturePass _capturePass;
+  PostProcessPass _postProcessPass;
+  FinalBlitPass _finalBlitPass;
+
+  RTHandle activeCameraColorAttachment, activeCameraDepthAttachment;  // what this camera draws into
+  RTHandle cameraColorAttachment, cameraDepthAttachment;              // the textures on the way there
+  RTHandle depthTexture, _afterTransColor;
+};
+
+}  // namespace render

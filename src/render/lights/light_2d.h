@@ -1,0 +1,158 @@
+// Lights of flat scenes, as components that content places. Each keeps the mesh of its shape and the sphere in which it
+// shines up to date; no pass draws them.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <limits>
+#include <vector>
+
+#include "engine/graphics/mesh.h"
+#include "engine/graphics/sprite.h"
+#include "engine/scene/component.h"
+
+namespace render {
+
+enum class LightType { Parametric, Freeform, Sprite, Point, Global };
+enum class NormalMapQuality { Fast, Accurate, Disabled };
+enum class OverlapOperation { Additive, AlphaBlend };
+
+struct BoundingSphere {
+  engine::Vector3 position;
+  float radius = 0;
+};
+
+class Light2D : public engine::Component {
+ public:
+  static void Fields(auto& f) {
+    f("lightType", &Light2D::_lightType);
+    f("blendStyleIndex", &Light2D::blendStyleIndex);
+    f("falloffIntensity", &Light2D::_falloffIntensity);
+    f("color", &Light2D::color);
+    f("intensity", &Light2D::intensity);
+    f("lightVolumeIntensity", &Light2D::_lightVolumeIntensity);
+    f("lightVolumeIntensityEnabled", &Light2D::volumeIntensityEnabled);
+    f("applyToSortingLayers", &Light2D::affectedSortingLayers);
+    f("lightCookieSprite", &Light2D::_lightCookieSprite);
+    f("deprecatedPointLightCookieSprite", &Light2D::_deprecatedPointLightCookieSprite);
+    f("lightOrder", &Light2D::lightOrder);
+    f("overlapOperation", &Light2D::overlapOperation);
+    f("normalMapDistance", &Light2D::_normalMapDistance);
+    f("normalMapQuality", &Light2D::_normalMapQuality);
+    f("shadowIntensityEnabled", &Light2D::shadowsEnabled);
+    f("shadowIntensity", &Light2D::_shadowIntensity);
+    f("shadowVolumeIntensityEnabled", &Light2D::volumetricShadowsEnabled);
+    f("shadowVolumeIntensity", &Light2D::_shadowVolumeIntensity);
+    f("pointLightInnerAngle", &Light2D::pointLightInnerAngle);
+    f("pointLightOuterAngle", &Light2D::pointLightOuterAngle);
+    f("pointLightInnerRadius", &Light2D::pointLightInnerRadius);
+    f("pointLightOuterRadius", &Light2D::pointLightOuterRadius);
+    f("shapeLightParametricSides", &Light2D::_shapeLightParametricSides);
+    f("shapeLightParametricAngleOffset", &Light2D::_shapeLightParametricAngleOffset);
+    f("shapeLightParametricRadius", &Light2D::shapeLightParametricRadius);
+    f("shapeLightFalloffSize", &Light2D::_shapeLightFalloffSize);
+    f("shapeLightFalloffOffset", &Light2D::_shapeLightFalloffOffset);
+    f("shapePath", &Light2D::shapePath);
+  }
+
+  int blendStyleIndex = 0;
+  engine::Color color{1, 1, 1, 1};
+  float intensity = 1;
+  bool volumeIntensityEnabled = false;
+  int lightOrder = 0;
+  OverlapOperation overlapOperation = OverlapOperation::Additive;
+  bool shadowsEnabled = false, volumetricShadowsEnabled = false;
+  float pointLightInnerAngle = 360, pointLightOuterAngle = 360, pointLightInnerRadius = 0, pointLightOuterRadius = 1;
+  float shapeLightParametricRadius = 1;
+  std::vector<engine::Vector3> shapePath;  // only x and y count
+
+  LightType lightType() const { return _lightType; }
+  void SetLightType(LightType type);
+  bool isPointLight() const { return _lightType == LightType::Point; }
+  float falloffIntensity() const { return _falloffIntensity; }
+  void SetFalloffIntensity(float share) { _falloffIntensity = std::clamp(share, 0.0f, 1.0f); }
+  float shadowIntensity() const { return _shadowIntensity; }
+  void SetShadowIntensity(float share) { _shadowIntensity = std::clamp(share, 0.0f, 1.0f); }
+  float shadowVolumeIntensity() const { return _shadowVolumeIntensity; }
+  void SetShadowVolumeIntensity(float share) { _shadowVolumeIntensity = std::clamp(share, 0.0f, 1.0f); }
+  bool renderVolumetricShadows() const { return volumetricShadowsEnabled && _shadowVolumeIntensity > 0; }
+  float volumeIntensity() const { return _lightVolumeIntensity; }
+  float normalMapDistance() const { return _normalMapDistance; }
+  NormalMapQuality normalMapQuality() const { return _normalMapQuality; }
+  int shapeLightParametricSides() const { return _shapeLightParametricSides; }
+  float shapeLightParametricAngleOffset() const { return _shapeLightParametricAngleOffset; }
+  float shapeLightFalloffSize() const { return _shapeLightFalloffSize; }
+  void SetShapeLightFalloffSize(float size) { _shapeLightFalloffSize = std::max(0.0f, size); }
+
+  // Point lights answer an older one of their own.
+  engine::Sprite* lightCookieSprite() const;
+  void SetLightCookieSprite(engine::Sprite* sprite) { _lightCookieSprite = sprite; }
+  int lightCookieSpriteInstanceID() const { return _lightCookieSprite ? _lightCookieSprite->InstanceId() : 0; }
+
+  // Made at first use, gone with the light.
+  engine::Mesh& lightMesh();
+  bool hasCachedMesh() { return lightMesh().Shape().positions.size() > 1; }
+  const BoundingSphere& boundingSphere() const { return _boundingSphere; }
+
+  std::vector<int> affectedSortingLayers;  // by their places, from 0
+  bool IsLitLayer(int layer) const { return std::ranges::count(affectedSortingLayers, layer) > 0; }
+  // The smallest number there is when it lights none.
+  int GetTopMostLitLayer() const;
+
+  // The mesh is built anew when its shape has changed, and after a mark.
+  void MarkForUpdate() { _forceUpdate = true; }
+  void UpdateMesh(bool force);
+  void UpdateBoundingSphere();
+
+  void OnCreate() override;
+  void OnEnable() override;
+  void OnLateFrame() override;
+  void OnDisable() override;
+  void OnDestroy() override;
+
+ private:
+  // What the mesh depends on.
+  struct Shape {
+    float falloffSize, parametricRadius, parametricAngleOffset;
+    int parametricSides, cookie, pathHash;
+    LightType type;
+    friend bool operator==(const Shape&, const Shape&) = default;
+  };
+
+  LightType _lightType = LightType::Point;
+  float _falloffIntensity = 0.5f, _lightVolumeIntensity = 1;
+  engine::Ref<engine::Sprite> _lightCookieSprite, _deprecatedPointLightCookieSprite;
+  float _normalMapDistance = 3;
+  NormalMapQuality _normalMapQuality = NormalMapQuality::Disabled;
+  float _shadowIntensity = 0.75f, _shadowVolumeIntensity = 0.75f;
+  int _shapeLightParametricSides = 5;
+  float _shapeLightParametricAngleOffset = 0;  // in degrees
+  float _shapeLightFalloffSize = 0.5f;
+  engine::Vector2 _shapeLightFalloffOffset;
+
+  engine::Ref<engine::Mesh> _mesh;
+  std::optional<Shape> _previous;
+  engine::Bounds _localBounds;
+  BoundingSphere _boundingSphere;
+  bool _forceUpdate = false;
+};
+
+// The enabled lights, in the order in which they were enabled.
+class Light2DManager {
+ public:
+  static const std::vector<engine::Ref<Light2D>>& lights() { return Lights(); }
+  static void RegisterLight(Light2D& light) { Lights().emplace_back(&light); }
+  static void DeregisterLight(const Light2D& light);
+  // A layer has one global light for each blend style; a second one is accepted, and nobody says which counts.
+  static bool ContainsDuplicateGlobalLight(int sortingLayer, int blendStyleIndex);
+
+ private:
+  static std::vector<engine::Ref<Light2D>>& Lights() { return engine::Part<Light2DManager>()._lights; }
+  std::vector<engine::Ref<Light2D>> _lights;
+};
+
+// Content carries them; nothing casts shadows in flat scenes.
+class ShadowCaster2D : public engine::Component {};
+class ShadowCasterGroup2D : public engine::Component {};
+
+}  // namespace render

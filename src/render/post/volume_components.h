@@ -1,0 +1,262 @@
+// What volumes can change: light that glows over its edges, colours, tones, and which extra draws the game's renderer makes.
+#pragma once
+
+#include "engine/animation/curve.h"
+#include "render/post/volume.h"
+
+namespace render {
+
+enum class BloomVersion { OMRBloomV1, OMRBloomV2, MINIRPBloom };
+enum class TonemappingMode { None, Neutral, ACES };
+enum class RaytracingPreset { Fast = 10, Medium = 20, High = 30 };
+
+// A curve that shaders read as a texture. Without keys it has the same value everywhere.
+struct TextureCurve {
+  static void Fields(auto& f) {
+    f("curve", &TextureCurve::curve);
+    f("zeroValue", &TextureCurve::zeroValue);
+    f("loop", &TextureCurve::loop);
+  }
+  engine::AnimationCurve curve;
+  float zeroValue = 0;
+  bool loop = false;
+
+  // Over the time from 0 to 1; a loop joins its ends.
+  float Evaluate(float time) const;
+  friend bool operator==(const TextureCurve&, const TextureCurve&) = default;
+};
+
+using BoolParameter = VolumeParameter<bool>;
+using ColorParameter = VolumeParameter<engine::Color>;
+using Vector4Parameter = VolumeParameter<engine::Vector4>;
+using TextureParameter = VolumeParameter<engine::Ref<engine::Texture>>;
+using TextureCurveParameter = VolumeParameter<TextureCurve>;
+using BloomVersionParameter = VolumeParameter<BloomVersion>;
+using TonemappingModeParameter = VolumeParameter<TonemappingMode>;
+using RaytracingPresetParameter = VolumeParameter<RaytracingPreset>;
+
+template <class T>
+using Effect = engine::AssetOf<T, VolumeComponentOf<T>>;
+
+class Bloom : public Effect<Bloom> {
+ public:
+  static constexpr const char* KindName = "Bloom";
+  static void Fields(auto& f) {
+    f("version", &Bloom::version);
+    f("threshold", &Bloom::threshold);
+    f("intensity", &Bloom::intensity);
+    f("softKnee", &Bloom::softKnee);
+    f("radius", &Bloom::radius);
+    f("diffusion", &Bloom::diffusion);
+    f("anamorphicRatio", &Bloom::anamorphicRatio);
+    f("scatter", &Bloom::scatter);
+    f("clamp", &Bloom::clamp);
+    f("tint", &Bloom::tint);
+  }
+  BloomVersionParameter version{BloomVersion::OMRBloomV1};
+  FloatParameter threshold{0.9f, 0}, intensity{0, 0}, softKnee{0.5f, 0, 1}, radius{7, 1, 7}, diffusion{7, 1, 10},
+      anamorphicRatio{0, -1, 1}, scatter{0.7f, 0, 1}, clamp{65472, 0};
+  ColorParameter tint{{1, 1, 1, 1}};
+
+  bool IsActive() const { return intensity.value > 0; }
+};
+
+class ChannelMixer : public Effect<ChannelMixer> {
+ public:
+  static constexpr const char* KindName = "ChannelMixer";
+  static void Fields(auto& f) {
+    f("redOutRedIn", &ChannelMixer::redOutRedIn);
+    f("redOutGreenIn", &ChannelMixer::redOutGreenIn);
+    f("redOutBlueIn", &ChannelMixer::redOutBlueIn);
+    f("greenOutRedIn", &ChannelMixer::greenOutRedIn);
+    f("greenOutGreenIn", &ChannelMixer::greenOutGreenIn);
+    f("greenOutBlueIn", &ChannelMixer::greenOutBlueIn);
+    f("blueOutRedIn", &ChannelMixer::blueOutRedIn);
+    f("blueOutGreenIn", &ChannelMixer::blueOutGreenIn);
+    f("blueOutBlueIn", &ChannelMixer::blueOutBlueIn);
+  }
+  FloatParameter redOutRedIn{100, -200, 200}, redOutGreenIn{0, -200, 200}, redOutBlueIn{0, -200, 200},
+      greenOutRedIn{0, -200, 200}, greenOutGreenIn{100, -200, 200}, greenOutBlueIn{0, -200, 200}, blueOutRedIn{0, -200, 200},
+      blueOutGreenIn{0, -200, 200}, blueOutBlueIn{100, -200, 200};
+
+  bool IsActive() const;
+};
+
+class ColorAdjustments : public Effect<ColorAdjustments> {
+ public:
+  static constexpr const char* KindName = "ColorAdjustments";
+  static void Fields(auto& f) {
+    f("postExposure", &ColorAdjustments::postExposure);
+    f("contrast", &ColorAdjustments::contrast);
+    f("colorFilter", &ColorAdjustments::colorFilter);
+    f("hueShift", &ColorAdjustments::hueShift);
+    f("saturation", &ColorAdjustments::saturation);
+  }
+  FloatParameter postExposure, contrast{0, -100, 100};
+  ColorParameter colorFilter{{1, 1, 1, 1}};
+  FloatParameter hueShift{0, -180, 180}, saturation{0, -100, 100};
+
+  bool IsActive() const {
+    return postExposure.value != 0 || contrast.value != 0 || colorFilter.value != engine::Color{1, 1, 1, 1} ||
+           hueShift.value != 0 || saturation.value != 0;
+  }
+};
+
+class ColorCurves : public Effect<ColorCurves> {
+ public:
+  static constexpr const char* KindName = "ColorCurves";
+  static void Fields(auto& f) {
+    f("master", &ColorCurves::master);
+    f("red", &ColorCurves::red);
+    f("green", &ColorCurves::green);
+    f("blue", &ColorCurves::blue);
+    f("hueVsHue", &ColorCurves::hueVsHue);
+    f("hueVsSat", &ColorCurves::hueVsSat);
+    f("satVsSat", &ColorCurves::satVsSat);
+    f("lumVsSat", &ColorCurves::lumVsSat);
+  }
+  static TextureCurve Straight() { return {engine::AnimationCurve({{0, 0, 1, 1}, {1, 1, 1, 1}}), 0, false}; }
+  TextureCurveParameter master{Straight()}, red{Straight()}, green{Straight()}, blue{Straight()};
+  TextureCurveParameter hueVsHue{{{}, 0.5f, true}}, hueVsSat{{{}, 0.5f, true}}, satVsSat{{{}, 0.5f, false}},
+      lumVsSat{{{}, 0.5f, false}};
+
+  bool IsActive() const { return true; }
+};
+
+class ColorLookup : public Effect<ColorLookup> {
+ public:
+  static constexpr const char* KindName = "ColorLookup";
+  static void Fields(auto& f) {
+    f("texture", &ColorLookup::texture);
+    f("contribution", &ColorLookup::contribution);
+  }
+  TextureParameter texture;
+  FloatParameter contribution{1, 0, 1};
+
+  bool IsActive() const { return contribution.value > 0 && ValidateLUT(); }
+  bool IsTileCompatible() const { return true; }
+  // As many slices, side by side, as the pipeline's tables have.
+  bool ValidateLUT() const;
+};
+
+class PZTForwardRenderConfig : public Effect<PZTForwardRenderConfig> {
+ public:
+  static constexpr const char* KindName = "PZTForwardRenderConfig";
+  static void Fields(auto& f) {
+    f("state", &PZTForwardRenderConfig::state);
+    f("requireTransparentTexture", &PZTForwardRenderConfig::requireTransparentTexture);
+    f("drawAfterTransparent", &PZTForwardRenderConfig::drawAfterTransparent);
+    f("drawSceneUI", &PZTForwardRenderConfig::drawSceneUI);
+  }
+  BoolParameter state, requireTransparentTexture, drawAfterTransparent, drawSceneUI;
+
+  bool IsActive() const { return state.value; }
+};
+
+// Kept for profiles that carry it; nothing reads it.
+class PZTSSR : public Effect<PZTSSR> {
+ public:
+  static constexpr const char* KindName = "PZTSSR";
+  static void Fields(auto& f) {
+    f("state", &PZTSSR::state);
+    f("preset", &PZTSSR::preset);
+    f("depthBias", &PZTSSR::depthBias);
+    f("thickness", &PZTSSR::thickness);
+    f("animatedJitter", &PZTSSR::animatedJitter);
+    f("specularControl", &PZTSSR::specularControl);
+    f("separationPos", &PZTSSR::separationPos);
+    f("vignetteSize", &PZTSSR::vignetteSize);
+    f("reflectionsMultiplier", &PZTSSR::reflectionsMultiplier);
+    f("reflectionsMinIntensity", &PZTSSR::reflectionsMinIntensity);
+    f("reflectionsMaxIntensity", &PZTSSR::reflectionsMaxIntensity);
+    f("smoothnessThreshold", &PZTSSR::smoothnessThreshold);
+    f("specularSoftenPower", &PZTSSR::specularSoftenPower);
+    f("contactHardening", &PZTSSR::contactHardening);
+    f("minimumBlur", &PZTSSR::minimumBlur);
+    f("blurDownsampling", &PZTSSR::blurDownsampling);
+  }
+  BoolParameter state;
+  RaytracingPresetParameter preset{RaytracingPreset::Medium};
+  FloatParameter depthBias{0, 0}, thickness{0.2f, 0.1f};
+  BoolParameter animatedJitter, specularControl;
+  FloatParameter separationPos{0.5f, -0.01f, 1.01f}, vignetteSize{1.1f, 0.5f, 2}, reflectionsMultiplier{1, 0, 2},
+      reflectionsMinIntensity{0, 0, 1}, reflectionsMaxIntensity{1, 0, 1}, smoothnessThreshold{0, 0, 1},
+      specularSoftenPower{0, 0}, contactHardening{0, 0}, minimumBlur{0.25f, 0, 4};
+  IntParameter blurDownsampling{1, 1, 8};
+
+  bool IsActive() const { return state.value; }
+};
+
+class LiftGammaGain : public Effect<LiftGammaGain> {
+ public:
+  static constexpr const char* KindName = "LiftGammaGain";
+  static void Fields(auto& f) {
+    f("lift", &LiftGammaGain::lift);
+    f("gamma", &LiftGammaGain::gamma);
+    f("gain", &LiftGammaGain::gain);
+  }
+  static constexpr engine::Vector4 neutral{1, 1, 1, 0};
+  Vector4Parameter lift{neutral}, gamma{neutral}, gain{neutral};
+
+  bool IsActive() const { return lift.value != neutral || gamma.value != neutral || gain.value != neutral; }
+};
+
+class ShadowsMidtonesHighlights : public Effect<ShadowsMidtonesHighlights> {
+ public:
+  static constexpr const char* KindName = "ShadowsMidtonesHighlights";
+  static void Fields(auto& f) {
+    using Tones = ShadowsMidtonesHighlights;
+    f("shadows", &Tones::shadows);
+    f("midtones", &Tones::midtones);
+    f("highlights", &Tones::highlights);
+    f("shadowsStart", &Tones::shadowsStart);
+    f("shadowsEnd", &Tones::shadowsEnd);
+    f("highlightsStart", &Tones::highlightsStart);
+    f("highlightsEnd", &Tones::highlightsEnd);
+  }
+  static constexpr engine::Vector4 neutral{1, 1, 1, 0};
+  Vector4Parameter shadows{neutral}, midtones{neutral}, highlights{neutral};
+  FloatParameter shadowsStart{0, 0}, shadowsEnd{0.3f, 0}, highlightsStart{0.55f, 0}, highlightsEnd{1, 0};
+
+  bool IsActive() const { return shadows.value != neutral || midtones.value != neutral || highlights.value != neutral; }
+};
+
+class SplitToning : public Effect<SplitToning> {
+ public:
+  static constexpr const char* KindName = "SplitToning";
+  static void Fields(auto& f) {
+    f("shadows", &SplitToning::shadows);
+    f("highlights", &SplitToning::highlights);
+    f("balance", &SplitToning::balance);
+  }
+  static constexpr engine::Color grey{0.5f, 0.5f, 0.5f, 1};
+  ColorParameter shadows{grey}, highlights{grey};
+  FloatParameter balance{0, -100, 100};
+
+  bool IsActive() const { return shadows.value != grey || highlights.value != grey; }
+};
+
+class Tonemapping : public Effect<Tonemapping> {
+ public:
+  static constexpr const char* KindName = "Tonemapping";
+  static void Fields(auto& f) { f("mode", &Tonemapping::mode); }
+  TonemappingModeParameter mode;
+
+  bool IsActive() const { return mode.value != TonemappingMode::None; }
+};
+
+class WhiteBalance : public Effect<WhiteBalance> {
+ public:
+  static constexpr const char* KindName = "WhiteBalance";
+  static void Fields(auto& f) {
+    f("temperature", &WhiteBalance::temperature);
+    f("tint", &WhiteBalance::tint);
+  }
+  FloatParameter temperature{0, -100, 100}, tint{0, -100, 100};
+
+  bool IsActive() const { return temperature.value != 0 || tint.value != 0; }
+};
+
+void RegisterVolumeComponents();
+
+}  // namespace render

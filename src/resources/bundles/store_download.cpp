@@ -1,0 +1,55 @@
+#include "resources/bundles/store_download.h"
+
+#include <set>
+
+#include "core/files/file_utils.h"
+#include "core/game_logger.h"
+#include "engine/limits.h"
+#include "engine/parts.h"
+#include "resources/bundles/res_download_helper.h"
+#include "resources/bundles/res_manager_config.h"
+#include "resources/bundles/res_version.h"
+#include "update/game/game_version_mgr.h"
+
+namespace resources {
+
+using core::FileUtils;
+
+namespace {
+
+struct UnderWay {
+  struct Paths { std::set<std::string> paths; };
+  explicit UnderWay(std::string path) : path(std::move(path)) { engine::Part<Paths>().paths.insert(this->path); }
+  ~UnderWay() { engine::Part<Paths>().paths.erase(path); }
+  UnderWay(const UnderWay&) = delete;
+  const std::string path;
+};
+
+}  // namespace
+
+bool StoreDownload::IsUnderWay(const std::string& path) { return engine::Part<UnderWay::Paths>().paths.contains(path); }
+
+engine::HttpOptions StoreDownload::OptionsOf(const std::string& path, const std::string& url) {
+  const int32_t size = update::GameVersionMgr::Instance().GetServerResByte(path);
+  return {.url = url, .maxBytes = size > 0 ? engine::Part<engine::Limits>().FileOf(size) : 0};
+}
+
+engine::Routine StoreDownload::Fetch(std::string path, std::string md5, std::string url, bool& isThere) {
+  isThere = false;
+  if (!engine::IsSafeRelativePath(path)) {
+    core::GameLogger::Error("{0} would leave the persistent store", path);
+    co_await engine::NextFrame{};
+    co_return;
+  }
+  const std::string file = ResManagerConfig::GetPDResRealFilePath(path);
+  const std::string temporary = ResManagerConfig::GetResTmpFilePath(file);
+  const UnderWay mark(path);
+  ResDownloadHelper helper([=] { return std::make_shared<engine::HttpRequest>(OptionsOf(path, url), temporary); });
+  co_await helper.StartDownload();
+  if (!helper.uwr) co_return;
+  helper.DisposeUWR();
+  if (FileUtils::GenFileMD5(temporary) == md5) isThere = ResVersion::MovePDRes(path, temporary, file) >= 0;
+  else FileUtils::DeleteFile(temporary);
+}
+
+}  // namespace resources

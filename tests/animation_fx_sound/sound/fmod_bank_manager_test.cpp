@@ -1,0 +1,155 @@
+#include "animation_fx_sound/sound/fmod_bank_manager.h"
+
+#include "animation_fx_sound/sound/sound_game.h"
+#include "engine/colliders/collider.h"
+
+namespace {
+
+using namespace animation_fx_sound;
+using State = FmodBankLoadState;
+
+struct Banks : testing::Test {
+  Banks() { Manager().LoadMasterBankList({}); }
+
+  static FMODBankManager& Manager() { return FMODBankManager::Instance(); }
+  // Notes the name when the bank is there.
+  void Load(const std::string& bank, const std::string& who = "x") {
+    Manager().LoadBank(bank, [=, this] { heard += who; });
+  }
+  bool IsSettled(const std::string& bank) {
+    return game.Settle([&] { return Manager().GetState(bank) != State::Loading; });
+  }
+
+  SoundGame game;
+  std::string heard;
+  const std::string bytes = game.Bank("rain 5\n"), file = game.InStore("FMOD/wet.bank");
+};
+
+TEST_F(Banks, ComeFromThePackageOrTheServerAndStay) {
+  game.Write(game.InPackage("FMOD/wet.bank"), bytes);
+  game.Lists().InitLocalVersion("FMOD/wet.bank,," + std::to_string(bytes.size()) + ",1\n#version,1,0,0\n");
+  Load("wet");
+  EXPECT_EQ(heard, "");
+  ASSERT_TRUE(IsSettled("wet"));
+  EXPECT_EQ(heard, "x");
+  EXPECT_EQ(game.ReadFile(file), bytes);
+  Manager().UnloadBank("wet");
+  EXPECT_FALSE(game.Audio().HasBank("wet"));
+
+  // The device has lost it, and the package too.
+  std::filesystem::remove(file);
+  std::filesystem::remove(game.InPackage("FMOD/wet.bank"));
+  game.Offer("FMOD/wet.bank", bytes, 1);
+  Load("wet");
+  ASSERT_TRUE(IsSettled("wet"));
+  EXPECT_TRUE(game.console.Has("[FMOD] loadFromSA. Path = "));
+  EXPECT_EQ(heard, "xx");
+  EXPECT_EQ(game.ReadFile(file), bytes);
+  std::string md5;
+  int32_t svn;
+  EXPECT_TRUE(game.Lists().GetLocalResVV("FMOD/wet.bank", md5, svn));
+  EXPECT_EQ(svn, 7);
+}
+
+TEST_F(Banks, AreTriedAgainAfterAFailure) {
+  game.Offer("FMOD/wet.bank", bytes, 1, core::MD5Hash::Get("other"));
+  Load("wet", "a");
+  Load("wet", "b");
+  ASSERT_TRUE(IsSettled("wet"));
+  EXPECT_FALSE(game.Exists(file));
+  EXPECT_EQ(game.server.Requests(game.OnServer("FMOD/wet.bank")).size(), 1u);
+  EXPECT_EQ(heard, "");
+  game.Write(file, "damaged");
+  Load("wet", "c");
+  EXPECT_TRUE(game.console.Has("no sound bank"));
+  game.Write(file, bytes);
+  Load("wet", "d");
+  EXPECT_EQ(heard, "abcd");
+  Load("none");
+  Load("../../none");
+  EXPECT_TRUE(game.console.Has("[FMOD] LoadBank. not have FMOD/none.bank res."));
+  EXPECT_TRUE(game.console.Has("FMOD/../../none.bank would leave the persistent store"));
+  EXPECT_EQ(heard, "abcd");
+}
+
+TEST_F(Banks, StayWhileSomebodyUsesThem) {
+  game.Offer("FMOD/wet.bank", bytes, 1);
+  Load("wet", "a");
+  Load("wet", "b");
+  Manager().UnloadBank("wet");  // one of them has lost interest: the other must not suffer
+  ASSERT_TRUE(IsSettled("wet"));
+  EXPECT_EQ(heard, "ab");
+  EXPECT_EQ(game.server.Requests(game.OnServer("FMOD/wet.bank")).size(), 1u);
+  Load("wet");
+  Manager().UnloadBank("wet");
+  EXPECT_TRUE(game.Audio().HasBank("wet"));
+  Manager().UnloadBank("wet");
+  EXPECT_FALSE(game.Audio().HasBank("wet"));
+  for (int i = 0; i < 3; ++i) Load("wet");
+  Manager().UnloadBank("wet", true);
+  EXPECT_FALSE(game.Audio().HasBank("wet"));
+
+  // Everybody gone before it comes, then somebody new, or a new beginning.
+  heard.clear();
+  for (const bool isCleared : {false, true}) {
+    std::filesystem::remove(file);
+    Load("wet", "c");
+    if (isCleared) Manager().ClearFMOD();
+    else Manager().UnloadBank("wet");
+    if (isCleared) Manager().LoadMasterBankList({});
+    Load("wet", "d");
+    ASSERT_TRUE(IsSettled("wet"));
+    game.Frames(5);
+    EXPECT_TRUE(game.Audio().HasBank("wet"));
+    Manager().UnloadBank("wet");
+    EXPECT_FALSE(game.Audio().HasBank("wet"));
+  }
+  EXPECT_EQ(heard, "dd");
+  std::filesystem::remove(file);
+  Load("wet");
+  Manager().UnloadBank("wet");
+  ASSERT_TRUE(game.Settle([&] { return game.Exists(file); }));
+  game.Frames(5);
+  EXPECT_FALSE(game.Audio().HasBank("wet"));
+}
+
+TEST_F(Banks, MasterBanksAreThereWhenBothAre) {
+  Manager().ClearFMOD();
+  const std::string file = game.InStore("FMOD/Master.bank"), master = game.Bank("");
+  std::filesystem::remove(file);
+  int calls = 0;
+  const auto begin = [&] { Manager().LoadMasterBankList([&] { ++calls; }); };
+  begin();  // nowhere to be found
+  EXPECT_EQ(calls, 0);
+  bool isRefused = false;
+  Manager().LoadBank("race", {}, [&] { isRefused = true; });
+  EXPECT_TRUE(isRefused && !game.Audio().HasBank("race"));
+  game.Offer("FMOD/Master.bank", master, 1);
+  begin();
+  begin();  // too early
+  EXPECT_EQ(calls, 0);
+  ASSERT_TRUE(game.Settle([&] { return Manager().IsMasterBankLoaded(); }));
+  EXPECT_EQ(calls, 1);
+  begin();
+  EXPECT_EQ(calls, 2);
+}
+
+TEST_F(Banks, TheListenerFollowsWhatTheCameraSees) {
+  const auto& place = game.Audio().listeners.at(0).position;
+  const auto refresh = [](int times) { while (times-- > 0) Manager().RefreshCameraListenerPosition(); };
+  auto& transform = game.camera.GetTransform();
+  transform.SetPosition({0, 0, -4});
+  refresh(20);
+  EXPECT_EQ(place, engine::Vector3());  // too near
+  transform.SetPosition({0, 0, -9});
+  refresh(1);
+  EXPECT_EQ(place, (engine::Vector3{0, 0, -9}));
+  engine::GameObject::Create("wall").AddComponent<engine::BoxCollider>();
+  transform.SetPosition({0, 0, -19});
+  refresh(10);
+  EXPECT_EQ(place, (engine::Vector3{0, 0, -9}));
+  refresh(1);
+  EXPECT_NEAR(place.z, -0.5f, 1e-4f);
+}
+
+}  // namespace

@@ -1,0 +1,156 @@
+#include "animation_fx_sound/sound/sound_manager.h"
+
+#include "animation_fx_sound/sound/fmod_sound_item.h"
+#include "animation_fx_sound/sound/sound_game.h"
+
+namespace {
+
+using namespace animation_fx_sound;
+
+struct SoundManagerTest : testing::Test {
+  SoundManagerTest() {
+    game.Manager().Init();
+    Run("M, C = GameEngine.SoundNS.SoundManager.instance, GameEngine.SoundNS.AUDIO_CHANNEL");
+  }
+  static void Run(std::string_view chunk) { ScriptedGame::Run(chunk); }
+  static std::string Eval(const std::string& expressions) { return ScriptedGame::Eval(expressions); }
+
+  SoundGame game;
+};
+
+TEST_F(SoundManagerTest, TellsScriptsOfASoundsBeginningAndEnd) {
+  Run("horn, bell = {}, {} M:PlaySound('horn', C.UI, 1, true, nil, false, false, false, 0, horn) M:PlayEffect('bell', 1, true, nil, false, bell, 7)");
+  EXPECT_EQ(Eval("horn.uid, horn.is_finished, bell.uid, bell.is_finished, M:IsPlaying(C.UI, 1), C.STORY"), "1 false 7 false true nil");
+  game.Step(1.5f);
+  EXPECT_EQ(Eval("horn.is_finished, bell.is_finished"), "false true");
+  EXPECT_TRUE(game.Audio().HasBank("race"));
+  game.Step(1);
+  EXPECT_EQ(Eval("horn.is_finished, M:IsPlaying(C.UI, 1)"), "true false");
+  EXPECT_FALSE(game.Audio().HasBank("race"));
+  // Nothing that can't play stays.
+  for (const char* event : {"unknown", "lost"}) {
+    Run(std::string("t = {} M:PlayEffect('") + event + "', 1, true, nil, false, t)");
+    game.Step(0.1f);
+    EXPECT_EQ(Eval("t.is_finished"), "true") << event;
+  }
+  EXPECT_FALSE(game.Audio().HasBank("race"));
+}
+
+TEST_F(SoundManagerTest, HoldItemsStayAndChannelsSwitchThem) {
+  Run("song, steps = {}, {} M:PlayBGM('music', 1, true, true, 5, song) M:PlaySound('steps', C.MUSIC, 1, true, nil, false, false, false, 6, steps)");
+  Run("M:SetChannelOn(C.MUSIC, false) M:PlayBGM('horn', 1, true, true, 8)");
+  EXPECT_EQ(Eval("song.is_finished, steps.is_finished, M:GetChannelOnStatus(C.MUSIC)"), "true false false");
+  Run("M:SetChannelOn(C.MUSIC, true)");
+  EXPECT_EQ(Eval("M:IsPlaying(C.MUSIC, 5), M:IsPlaying(C.MUSIC, 6), M:IsPlaying(C.MUSIC, 8)"), "true true false");
+  EXPECT_EQ(Eval("song.is_finished"), "true") << "its table has been let go";
+  Run("M:StopSound(5, C.MUSIC)");
+  game.Step(1);
+  EXPECT_EQ(Eval("M:IsPlaying(C.MUSIC, 5)"), "false");
+  game.Manager().ReplaySound(AUDIO_CHANNEL::MUSIC, 5);
+  EXPECT_EQ(Eval("M:IsPlaying(C.MUSIC, 5)"), "true");
+
+  // Forced pauses hold time back.
+  Run("bell = {} M:PlayEffect('bell', 1, true, nil, false, bell)");
+  game.Manager().PauseAll(true);
+  game.Step(5);
+  game.Manager().PauseAll(false);
+  EXPECT_EQ(Eval("bell.is_finished"), "false");
+  game.Step(1);
+  EXPECT_EQ(Eval("bell.is_finished"), "true");
+}
+
+TEST_F(SoundManagerTest, FadesAndTellsWhenAllVolumesAreSet) {
+  Run(R"(M:PlayEffect('horn', 0.5, true, nil, false, nil, 1) M:PlayEffect('music', 1, true, nil, false, nil, 2) done = ''
+         M:StartVolFadeOut(C.SOUND, 9, 1, function() done = done .. 'none ' end)
+         M:StartVolFadeOut(C.SOUND, 1, 1, function() error('ouch') end)
+         M:StartVolFadeOut(C.SOUND, 2, 1, function() done = done .. 'music ' M:StopEffect(2) end))");
+  EXPECT_EQ(Eval("done"), "none ");
+  game.Step(0.75f);
+  EXPECT_EQ(Eval("done"), "none ");
+  game.Step(0.25f);
+  EXPECT_EQ(Eval("done"), "none music ");
+  EXPECT_EQ(game.console.Count("ouch"), 1);
+  EXPECT_EQ(Eval("M:IsPlaying(C.SOUND, 1), M:IsPlaying(C.SOUND, 2)"), "true false");
+  Run("M:StopEffect(1)");
+  EXPECT_FALSE(game.Audio().HasBank("race"));
+
+  // In the middle of everything.
+  Run("M:PlayEffect('horn', 1, true, nil, false, nil, 1) M:StartVolFadeOut(C.SOUND, 1, 0, function() GameEngine.SoundNS.SoundManager.Destroy() M = nil end)");
+  game.Step(0.1f);
+  EXPECT_FALSE(game.Audio().HasBank("Master"));
+  EXPECT_FALSE(game.Manager().CanPlayEvent());
+  game.Manager().Init();
+  EXPECT_TRUE(game.Manager().CanPlayEvent());
+}
+
+TEST_F(SoundManagerTest, IdsAreNeverSharedHoweverManySoundsThereWere) {
+  Run(R"(M:PlayEffect('steps', 1, true, nil, false, nil, 2, true)  -- chosen by the game, and held
+         first, last = {}, {}
+         M:PlayEffect('music', 1, true, nil, false, first, 0, true)
+         for i = 1, 100000 do
+           M:PlayEffect('bell', 1, true, nil, false, last)
+           if last.uid <= 2 then error('taken over') end
+           M:StopNotHoldAudios(false)
+         end)");
+  EXPECT_EQ(Eval("first.uid, first.is_finished, M:IsPlaying(C.SOUND, 2)"), "1 false true");
+}
+
+TEST_F(SoundManagerTest, CallsBeforeItIsReadyDoNothing) {
+  SoundManager::Destroy();
+  Run("M = GameEngine.SoundNS.SoundManager.instance");
+  Run(R"(t = {} M:PlayEffect('horn', 1, true, nil, false, t) M:StopEffect(1) M:ReplayEffect(1) M:StopBGM() M:PauseBGM(true) M:GentleMuteBGM()
+         M:GentleResetBGM() M:SetBGMParameter('a', 1) M:SetChannelOn(C.UI, false) M:SetChannelVol(C.UI, 0) M:StopNotHoldAudios() M:Update(1)
+         M:PreloadMP3({'a'}, function(count) t.count = count end))");
+  EXPECT_EQ(Eval("t.uid, t.count, M:GetChannelOnStatus(C.UI), M:IsPlaying(C.UI, 1)"), "nil 0 false false");
+  Run("M:Init() M:PlaySound('horn', 5) M:PlaySound('horn', -1) M:SetChannelOn(5, true) M:StopSound(1, -1)");
+  EXPECT_EQ(Eval("M:GetChannelOnStatus(C.UI), M:GetChannelOnStatus(5)"), "true false");
+  EXPECT_EQ(game.console.Errors(), std::vector<std::string>());
+}
+
+TEST_F(SoundManagerTest, AMissingListOfEventsIsTriedAgain) {
+  game.eventMap.reset();
+  Run("M:PlayEffect('horn', 1, true, nil, false, nil, 3)");
+  EXPECT_TRUE(game.console.Has("eventName is horn"));
+  game.eventMap = "return {horn = 'race'}";
+  Run("M:PlayEffect('horn', 1, true, nil, false, nil, 3)");
+  EXPECT_EQ(Eval("M:IsPlaying(C.SOUND, 3)"), "true");
+}
+
+TEST(SoundItem, AppliesWhatItWasToldBeforeItsBankCame) {
+  SoundGame game;
+  game.Manager().Init();
+  auto item = std::make_shared<FMODSoundItem>();
+  item->SetParamsProc(0.5f, engine::Vector3{1, 2, 3}, false);
+  item->SetTypeVolume(0.5f);
+  item->Start("horn", "", {});
+  EXPECT_EQ(item->instance().place.position, (engine::Vector3{1, 2, 3}));
+  EXPECT_EQ(item->instance().volume, 0.25f);
+
+  item->StartVolFadeOut(2);
+  for (const float rate : {0.75f, 0.5f, 0.25f, 0.0f, 0.0f}) {
+    item->UpdateVolFadeStatus(0.5f);
+    EXPECT_EQ(item->instance().volume, 0.25f * rate);
+  }
+  item->UpdateRealVolume();
+  EXPECT_EQ(item->instance().volume, 0.25f);
+
+  // The same event begins anew, unless the item is held; a stopped one stays so.
+  game.Frames(1, 1);
+  item->IsHold = true;
+  item->Start("horn", "", {});
+  EXPECT_EQ(item->instance().Position(), 1);
+  item->IsHold = false;
+  item->Start("horn", "", {});
+  EXPECT_EQ(item->instance().Position(), 0);
+  item->Stop();
+  item->Start("horn", "", {});
+  EXPECT_FALSE(item->IsPlaying());
+
+  // Whatever it played, it held one use.
+  for (const char* event : {"bell", "steps", "horn", "music", "unknown", "horn"}) item->Start(event, "", {});
+  EXPECT_TRUE(game.Audio().HasBank("race") && !game.Audio().HasBank("town"));
+  item->Release();
+  EXPECT_FALSE(game.Audio().HasBank("race"));
+}
+
+}  // namespace

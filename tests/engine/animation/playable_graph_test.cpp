@@ -1,0 +1,178 @@
+#include "engine/animation/playable_graph.h"
+
+#include "engine/animation/animator.h"
+#include "engine/ui/ui_image.h"
+#include "support/game_fixture.h"
+
+using namespace engine;
+
+namespace {
+
+// A model with an arm, and clips that hold it somewhere.
+struct ModelGame : GameFixture {
+  GameObject& model = GameObject::Create("model");
+  Transform& arm = GameObject::Create("arm", &model.GetTransform()).GetTransform();
+  Animator& animator = model.AddComponent<Animator>();
+  Pose pose{animator};
+
+  static ClipCurve Hold(std::string path, std::string property, float value) {
+    return {std::move(path), "", std::move(property), AnimationCurve({{0, value}, {1, value}})};
+  }
+  static AnimationClip& Clip(std::vector<ClipCurve> curves, bool loop = false) {
+    auto& clip = Assets::Create<AnimationClip>("clip");
+    clip.curves = std::move(curves);
+    clip.loop = loop;
+    return clip;
+  }
+  float Angle() const { return arm.LocalEulerAngles().z; }
+};
+
+TEST(Pose, BlendsValuesAndTurnsByWeightAndFillsUpWithWhatWasFound) {
+  ModelGame game;
+  game.arm.localPosition = {8, 0, 3};
+  const auto &low = game.Clip({game.Hold("arm", "position.x", 0), game.Hold("arm", "localEulerAngles.z", 350)}),
+             &high = game.Clip({game.Hold("arm", "position.x", 4), game.Hold("arm", "localEulerAngles.z", 10)});
+  struct Case { float low, high, x, angle; };
+  for (const auto& [lowWeight, highWeight, x, angle] :
+       {Case{0.5f, 0.5f, 2, 0}, {1, 0, 0, 350}, {0, 1, 4, 10}, {0, 0.5f, 6, 5}, {2, 2, 2, 0}}) {
+    game.pose.Add(low, 0, lowWeight);
+    game.pose.Add(high, 0, highWeight);
+    game.pose.Write();
+    EXPECT_FLOAT_EQ(game.arm.localPosition.x, x);
+    EXPECT_NEAR(std::remainder(game.Angle() - angle, 360.0f), 0, 1e-3f) << lowWeight << " " << highWeight;
+    EXPECT_EQ(game.arm.localPosition.z, 3);
+  }
+}
+
+TEST(Pose, FindsATargetThatDiedOrComesLate) {
+  ModelGame game;
+  const auto& clip = game.Clip({game.Hold("arm", "position.x", 4), game.Hold("hat", "position.x", 5)});
+  const auto show = [&](int times = 1) {
+    for (; times > 0; --times) {
+      game.pose.Add(clip, 0, 1);
+      game.pose.Write();
+    }
+  };
+  show();
+  GameObject::DestroyNow(&game.arm.Owner());
+  show();
+  Transform& arm = GameObject::Create("arm", &game.model.GetTransform()).GetTransform();
+  Transform& hat = GameObject::Create("hat", &game.model.GetTransform()).GetTransform();
+  show(60);
+  EXPECT_EQ(arm.localPosition.x, 4);
+  EXPECT_EQ(hat.localPosition.x, 5);
+}
+
+struct Hearer : Component {
+  static inline std::string told;
+  float a = 0, b = 0;
+  static void Fields(auto& f) { f("a", &Hearer::a); f("b", &Hearer::b); }
+  void OnFieldsChanged() override {
+    told += std::to_string(int(a)) + std::to_string(int(b)) + " ";
+    GameObject::DestroyNow(&Owner());
+  }
+};
+TEST(Pose, TellsEachComponentOnceThoughItDestroysTheModel) {
+  ComponentType::Register<Hearer>("Hearer");
+  Hearer::told.clear();
+  ModelGame game;
+  game.model.AddComponent<Hearer>();
+  auto& clip = game.Clip({{"", "Hearer", "a", AnimationCurve({{0, 1}})}, {"", "Hearer", "b", AnimationCurve({{0, 2}})},
+                          game.Hold("arm", "active", 0)});
+  game.animator.states = {{"only", &clip}};
+  game.Frames(2);
+  EXPECT_EQ(Hearer::told, "12 ");
+  EXPECT_TRUE(game.console.Errors().empty());
+}
+
+TEST(PlayableGraph, MixesClipsForItsAnimatorAndLeavesThePoseWhenItStops) {
+  ModelGame game;
+  const Ref<PlayableGraph> graph = &PlayableGraph::Create("graph");
+  auto& mixer = graph->Add<MixerPlayable>();
+  auto& moving = graph->Add<ClipPlayable>(game.Clip({{"arm", "", "position.x", AnimationCurve::Linear(0, 0, 1, 8)}}, true));
+  auto& still = graph->Add<ClipPlayable>(game.Clip({game.Hold("arm", "position.x", 4), game.Hold("arm", "position.y", 4)}));
+  mixer.Connect(0, moving, 0.5f);
+  mixer.Connect(1, still, 0.5f);
+  graph->SetOutput("arm", game.animator, mixer);
+  const auto place = [&] { return std::pair(game.arm.localPosition.x, game.arm.localPosition.y); };
+  game.Frames(1, 0.25f);
+  EXPECT_EQ(place(), std::pair(0.0f, 0.0f)) << "it doesn't play yet";
+  graph->Play();
+  game.Frames(1, 0.25f);
+  EXPECT_EQ(place(), std::pair(3.0f, 2.0f));
+  game.Frames(1, 1);
+  EXPECT_EQ(place(), std::pair(3.0f, 2.0f)) << "the loop runs on";
+  EXPECT_EQ(moving.time, 1.25);
+  EXPECT_FALSE(moving.isDone);
+  EXPECT_TRUE(still.isDone);
+
+  still.Destroy();
+  EXPECT_EQ(mixer.Input(1), nullptr);
+  mixer.SetInputWeight(0, 1);
+  moving.speed = 2;
+  game.Frames(1, 0.25f);
+  EXPECT_EQ(place(), std::pair(6.0f, 0.0f)) << "what no clip moves any more goes back";
+
+  graph->updateMode = PlayableGraph::UpdateMode::Manual;
+  game.Frames(1, 0.125f);
+  EXPECT_EQ(moving.time, 1.75);
+  graph->Evaluate(0.375f);
+  EXPECT_EQ(place().first, 4);
+  graph->updateMode = PlayableGraph::UpdateMode::GameTime;
+  game.animator.updateMode = AnimatorUpdateMode::AnimatePhysics;
+  game.player.clock.fixedDeltaTime = 0.0625f;
+  moving.speed = 1;
+  moving.time = 0;
+  game.Frames(1, 0.15f);
+  EXPECT_EQ(std::fmod(moving.time, 0.0625), 0) << "whole steps only";
+  graph->Stop();
+  const auto last = place();
+  game.Frames(5);
+  EXPECT_EQ(place(), last);
+  graph->Destroy();
+  EXPECT_FALSE(graph);
+}
+
+// Each hook ends something that is in use.
+struct Hostile : ScriptPlayable {
+  explicit Hostile(std::function<void(Hostile&)> act) : act(std::move(act)) {}
+  void PrepareFrame(float) override { act(*this); }
+  std::function<void(Hostile&)> act;
+};
+TEST(PlayableGraph, BearsHooksThatEndIt) {
+  for (const std::function<void(Hostile&)>& act : std::vector<std::function<void(Hostile&)>>{
+           [](Hostile& self) { self.Graph().Destroy(); }, [](Hostile& self) { self.Destroy(); },
+           [](Hostile& self) { self.Graph().Evaluate(1); }, [](Hostile& self) { self.Graph().Stop(); },
+           [](Hostile& self) { self.Input(0)->Destroy(); }, [](Hostile& self) { self.Input(0)->Connect(0, self); },
+           [](Hostile&) { GameObject::DestroyNow(Player::Current().Find("model")); }}) {
+    ModelGame game;
+    PlayableGraph& graph = PlayableGraph::Create();
+    auto& script = graph.Add<Hostile>(act);
+    script.Connect(0, graph.Add<ClipPlayable>(game.Clip({game.Hold("arm", "position.x", 4)})));
+    graph.SetOutput("out", game.animator, script);
+    graph.Play();
+    game.Frames(3);
+  }
+}
+
+TEST(Animator, TellsItsStateAndFollowsTriggers) {
+  ModelGame game;
+  EXPECT_FALSE(game.animator.HasController());
+  EXPECT_EQ(game.animator.StateHash(), 0);
+  auto &idle = game.Clip({game.Hold("arm", "position.x", 1)}, true), &jump = game.Clip({game.Hold("arm", "position.x", 2)});
+  game.animator.states = {{"idle", &idle}, {"jump", &jump, "hop"}};
+  game.animator.speed = 2;
+  game.Frames(3, 0.25f);
+  EXPECT_EQ(game.animator.NormalizedTime(), 1.5f);
+  EXPECT_EQ(game.animator.CurrentClips(), std::vector{&idle});
+  game.animator.SetTrigger("hop");
+  game.animator.ResetTrigger("hop");
+  game.Frames(1);
+  EXPECT_EQ(game.animator.StateHash(), Animator::HashOf("idle"));
+  game.animator.SetTrigger("hop");
+  game.Frames(1);
+  EXPECT_EQ(game.animator.StateHash(), Animator::HashOf("jump"));
+  EXPECT_EQ(game.arm.localPosition.x, 2);
+}
+
+}  // namespace

@@ -1,0 +1,200 @@
+#include "render/detail/mini_lod_group.h"
+
+#include "engine/graphics/skinned_mesh_renderer.h"
+#include "engine/host/screen.h"
+#include "render/detail/lod_group_manager.h"
+#include "render/detail/mini_lod_assistant.h"
+#include "render/detail/solids.h"
+#include "support/game_fixture.h"
+
+using namespace engine;
+using namespace render;
+
+namespace {
+
+// A ball, 2 high, before a camera that sees 10 units: it takes 0.2 of the screen per unit of scale.
+struct LodGame : GameFixture {
+  GameObject& object = GameObject::Create("ball");
+  Mesh& mesh = Assets::Create<Mesh>("ball", Ball(12));
+  MeshFilter& filter = object.AddComponent<MeshFilter>([this](auto& made) { made.mesh = &mesh; });
+  MeshRenderer& renderer = object.AddComponent<MeshRenderer>();
+  Camera& camera = GameObject::Create("camera").AddComponent<Camera>([](Camera& made) { made.orthographic = true; });
+
+  MiniLODGroup& Group() {
+    auto* group = object.GetComponent<MiniLODGroup>();
+    return group ? *group : object.AddComponent<MiniLODGroup>();
+  }
+  void Build() {
+    Group().ScanLodGroupsMeshes();
+    Frames(2 * Group().lodCount());
+  }
+  int Show(float height) {
+    Group().bounds.size = height * 10;
+    LODGroupManager::instance().UpdateLODGroupStates(camera);
+    return Group().currentLOD();
+  }
+};
+
+TEST(MiniLODGroup, PicksTheLevelByTheHeightOnTheScreen) {
+  LodGame game;
+  MiniLODGroup& group = game.Group();
+  EXPECT_FLOAT_EQ(group.size(), 2);
+  EXPECT_FLOAT_EQ(LODGroupExtensions::GetRelativeHeight(group, game.camera), 0.2f);
+  group.SetLODs({LOD(0.5f), LOD(0.25f), LOD(0.125f), LOD(0), LOD(0)});
+  const struct { float height; int finest, level; } cases[] = {
+      {0.75f, 0, 0}, {0.5f, 0, 1}, {0.3f, 0, 1}, {0.25f, 0, 2}, {0.125f, 0, -1}, {0, 0, -1},
+      {0.75f, 2, 2}, {0.3f, 2, 2}, {0.3f, 9, 0}, {0.1f, 9, -1}};
+  for (const auto& [height, finest, level] : cases) {
+    LODGroupManager::runtimeMaxLODLevel() = finest;
+    EXPECT_EQ(game.Show(height), level) << height << " " << finest;
+    EXPECT_EQ(game.renderer.Enabled(), level != -1);
+  }
+  game.camera.cullingMask = 2;
+  EXPECT_EQ(game.Show(0.75f), -1);
+
+  game.camera.orthographic = false;
+  game.camera.fieldOfView = 90;
+  Part<QualitySettings>().lodBias = 2;
+  EXPECT_FLOAT_EQ(LODGroupExtensions::DistanceToRelativeHeight(game.camera, 4, 2), 0.5f);
+}
+
+TEST(MiniLODGroup, IsAskedForEachCameraNowAndThen) {
+  LodGame game;
+  LODGroupManager& manager = LODGroupManager::instance();
+  EXPECT_FALSE(manager.ShouldUpdate(game.camera));  // no group
+  game.Group();
+  EXPECT_TRUE(manager.ShouldUpdate(game.camera));
+  game.Frames(1, 0.05f);
+  EXPECT_FALSE(manager.ShouldUpdate(game.camera));
+  EXPECT_TRUE(manager.ShouldUpdate(GameObject::Create("another").AddComponent<Camera>()));
+  game.Frames(1, 0.02f);
+  EXPECT_TRUE(manager.ShouldUpdate(game.camera));
+  GameObject::DestroyNow(&game.object);
+  EXPECT_FALSE(manager.ShouldUpdate(game.camera));
+}
+
+TEST(MiniLODGroup, TakesLevelsInTheirOrder) {
+  LodGame game;
+  MiniLODGroup& group = game.Group();
+  const auto heights = [&] {
+    std::vector<float> all;
+    for (const LOD& level : group.GetLODs()) all.push_back(level.screenRelativeTransitionHeight());
+    return all;
+  };
+  EXPECT_EQ(group.AddLOD(0.3f), nullptr);
+  EXPECT_NE(group.AddLOD(0.1f), nullptr);
+  LOD* middle = group.AddLOD(0.45f);
+  ASSERT_EQ(middle, &group.GetLOD(1));
+  EXPECT_FALSE(middle->highestLOD());
+  EXPECT_EQ(heights(), (std::vector{0.6f, 0.45f, 0.3f, 0.1f}));
+  for (const int level : {7, 0, 0, 0, 0}) group.RemoveLOD(level);
+  EXPECT_EQ(heights(), std::vector{0.1f});
+  EXPECT_TRUE(group.GetLOD(0).highestLOD());
+}
+
+TEST(MiniLODGroup, SwapsMeshesAndGivesThemBack) {
+  LodGame game;
+  MiniLODGroup& group = game.Group();
+  EXPECT_EQ(game.Show(0.4f), 1);
+  EXPECT_EQ(game.filter.mesh, &game.mesh);  // none built yet
+  game.Build();
+  const Ref<Mesh> coarse = game.filter.mesh;  // shown at once
+  EXPECT_EQ(coarse->Name(), "ball(LOD1-Instance)");
+  game.Show(0.7f);
+  EXPECT_EQ(game.filter.mesh, &game.mesh);
+  game.Show(0.4f);
+  EXPECT_EQ(game.filter.mesh, coarse);
+
+  // With the mesh of the last level applied.
+  group.SetCullingMode(CullingMode::Disabled);
+  EXPECT_EQ(game.Show(0.1f), -1);
+  EXPECT_TRUE(game.renderer.Enabled());
+  EXPECT_EQ(game.filter.mesh, coarse);
+  group.SetCullingMode(CullingMode::CullingMeshes);
+  EXPECT_FALSE(game.renderer.Enabled());
+
+  // New renderers are looked for while it shows less than all.
+  group.RefreshRenderer();
+  EXPECT_EQ(group.lodRenderers()[0].originalMesh, &game.mesh);
+  EXPECT_TRUE(group.lodRenderers()[0].preEnable);
+  game.Show(0.4f);
+  EXPECT_EQ(game.filter.mesh, coarse);
+
+  group.SetEnabled(false);
+  EXPECT_EQ(game.filter.mesh, &game.mesh);
+  EXPECT_TRUE(game.renderer.Enabled());
+}
+
+TEST(MiniLODGroup, ACopyKeepsTheMeshesThatBothShow) {
+  LodGame game;
+  game.Build();
+  game.Show(0.4f);
+  GameObject& copy = GameObject::Instantiate(game.object);
+  const Ref<Mesh> coarse = game.filter.mesh;
+  const Mesh* shared = coarse.Get();
+  GameObject::DestroyNow(&game.object);
+  LODGroupManager::instance().UpdateLODGroupStates(game.camera);
+  EXPECT_EQ(copy.GetComponent<MeshFilter>()->mesh.Get(), shared);
+  copy.GetComponent<MiniLODGroup>()->UpdataState(0);
+  EXPECT_EQ(copy.GetComponent<MeshFilter>()->mesh, &game.mesh);
+}
+
+TEST(MiniLODGroup, FreesWhatItBuilt) {
+  LodGame game;
+  game.Build();
+  const size_t assets = game.player.parts.Get<Assets>().Count();
+  game.Build();
+  EXPECT_EQ(game.player.parts.Get<Assets>().Count(), assets);
+  EXPECT_NE(Assets::Find<Mesh>("ball(LOD1-Instance)"), nullptr);
+  GameObject::DestroyNow(&game.object);
+  EXPECT_EQ(Assets::Find<Mesh>("ball(LOD1-Instance)"), nullptr);
+}
+
+TEST(MiniLODGroup, CoarseSkinsFollowTheirBonesStill) {
+  GameFixture game;
+  Geometry skin = Ball(12);
+  const size_t points = skin.positions.size();
+  skin.bindPoses.resize(3);
+  skin.blendShapes.push_back({"grow", 100, skin.positions, {}});
+  for (size_t i = 0; i < points; ++i) skin.boneWeights.push_back({{skin.positions[i].y > 0 ? 1 : 2}, {1}});
+  GameObject& hero = GameObject::Create("hero");
+  auto& renderer = hero.AddComponent<SkinnedMeshRenderer>();
+  renderer.mesh = &Assets::Create<Mesh>("hero", std::move(skin));
+  auto& group = hero.AddComponent<MiniLODGroup>();
+  group.GetLOD(1).percentOfVertices = 50;
+  group.ScanLodGroupsMeshes();
+  game.Frames(4);
+  group.UpdataState(1);
+  EXPECT_EQ(renderer.mesh->Name(), "hero(LOD1-Instance)");
+  const Geometry& coarse = renderer.mesh->Shape();
+  EXPECT_LT(coarse.positions.size(), points);
+  EXPECT_EQ(coarse.bindPoses.size(), 3u);
+  EXPECT_EQ(coarse.blendShapes[0].positions, coarse.positions);
+  ASSERT_EQ(coarse.boneWeights.size(), coarse.positions.size());
+  for (size_t i = 0; i < coarse.positions.size(); ++i)
+    EXPECT_EQ(coarse.boneWeights[i].bones[0], coarse.positions[i].y > 0 ? 1 : 2);
+}
+
+TEST(MiniLODGroup, LeavesOthersAlone) {
+  LodGame game;
+  auto add = [&](const char* name) -> MeshRenderer& {
+    GameObject& child = GameObject::Create(name, &game.object.GetTransform());
+    child.AddComponent<MeshFilter>().mesh = &game.mesh;
+    return child.AddComponent<MeshRenderer>();
+  };
+  MeshRenderer &off = add("off"), &ignored = add("ignored"), &last = add("last");
+  off.SetEnabled(false);
+  GameObject::Create("sprite", &game.object.GetTransform()).AddComponent<SpriteRenderer>();  // without a mesh
+  last.GetTransform().SetSiblingIndex(9);
+  MiniLODAssistant::QuickCreateLODGroup(game.object, MiniLODAssistant::Objects{&ignored.Owner()});
+  game.Frames(20);
+  game.Show(0.4f);
+  const auto shows = [](const Renderer& renderer) { return renderer.Owner().GetComponent<MeshFilter>()->mesh->Name(); };
+  EXPECT_EQ(shows(off), "ball");
+  EXPECT_FALSE(off.Enabled());
+  EXPECT_EQ(shows(ignored), "ball");
+  EXPECT_EQ(shows(last), "ball(LOD1-Instance)");
+  EXPECT_TRUE(game.console.Errors().empty());
+}
+
+}  // namespace

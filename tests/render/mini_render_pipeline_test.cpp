@@ -1,0 +1,275 @@
+// What a frame does, pass by pass, and what stays in the pictures.
+#include "render/frame/mini_render_pipeline.h"
+
+#include "engine/colliders/collider.h"
+#include "render/frame_log.h"
+#include "render/frame/camera_capture_bridge.h"
+#include "render/frame/render_texture_pool.h"
+#include "render/frame/scriptable_renderer.h"
+#include "render/passes/pzt_render_feather.h"
+#include "render/post/volume_components.h"
+
+using namespace engine;
+using namespace render;
+
+namespace {
+
+constexpr Color32 Red{255, 0, 0}, Green{0, 255, 0}, Black{0, 0, 0};
+
+class Pipeline : public testing::Test, protected PipelineGame {
+ protected:
+  template <class T>
+  T& Everywhere() {
+    auto& component = Assets::Create<T>("component");
+    auto& profile = Assets::Create<VolumeProfile>("profile");
+    profile.components.emplace_back(&component);
+    GameObject::Create("volume").AddComponent<Volume>().sharedProfile = &profile;
+    return component;
+  }
+  void ExpectNoErrors() { EXPECT_EQ(console.Errors(), std::vector<std::string>()); }
+};
+
+TEST_F(Pipeline, APlainCameraDrawsStraightOntoItsTarget) {
+  AddCamera("camera");
+  Block({1, 0, 0, 1}, {});
+  EXPECT_EQ(FrameLog(),
+            "DrawObjectsPass: to camera, clear 7, draw 0\n"
+            "DrawObjectsPass: to camera, draw 1\n"
+            "InvokeOnRenderObjectCallbackPass: to camera\n");
+  EXPECT_EQ(Global<Vector4>("_ScreenParams"), (Vector4{8, 4, 1.125f, 1.25f}));
+  EXPECT_EQ(Global<Vector4>("_MainLightColor"), (Vector4{0, 0, 0, 1}));
+  ExpectNoErrors();
+}
+
+TEST_F(Pipeline, AStackSharesOneTextureAndItsLastCameraHandsItOver) {
+  Camera& base = AddCamera("base");
+  Camera& overlay = AddCamera("overlay", CameraRenderType::Overlay, 1);
+  Data(base).cameraStack()->push_back(&overlay);
+  const char* const expected =
+      "DrawObjectsPass: to _CameraTargetAttachment, clear 7, draw 0\n"
+      "DrawObjectsPass: to _CameraTargetAttachment, draw 0\n"
+      "InvokeOnRenderObjectCallbackPass: to _CameraTargetAttachment\n"
+      "DrawObjectsPass: to _CameraTargetAttachment, clear 2, draw 0\n"
+      "DrawObjectsPass: to _CameraTargetAttachment, draw 0\n"
+      "InvokeOnRenderObjectCallbackPass: to _CameraTargetAttachment\n"
+      "FinalBlitPass: to _CameraTargetAttachment, to camera, copy _CameraTargetAttachment\n";
+  EXPECT_EQ(FrameLog(), expected);
+  const size_t textures = RenderTexturePool::Instance().Count();
+  EXPECT_EQ(FrameLog(), expected);
+  EXPECT_EQ(RenderTexturePool::Instance().Count(), textures) << "nothing new in the second frame";
+
+  // By themselves: all overlays from the first camera on that stacks so.
+  Data(base).cameraStack()->clear();
+  Data(base).autoCameraStack = true;
+  EXPECT_EQ(FrameLog(), expected);
+  base.depth = 2;
+  EXPECT_EQ(FrameLog().find("FinalBlitPass"), std::string::npos) << "an overlay before it is in no stack";
+  Data(overlay).isUICamera = true;
+  EXPECT_NE(FrameLog().find("to camera, clear 7, draw 0\nDrawObjectsPass: to camera, draw 0\nInvokeOnRenderObjectCallbackPass: to camera\nDraw"),
+            std::string::npos) << "but drawn alone";
+  GameObject::DestroyNow(&overlay.Owner());
+  FrameLog();
+  ExpectNoErrors();
+}
+
+TEST_F(Pipeline, EffectsComeBeforeCapturesAndTheLastCopy) {
+  Camera& camera = AddCamera("camera");
+  Data(camera).renderPostProcessing = true;
+  EXPECT_EQ(FrameLog(),
+            "ColorGradingLutPass: to _CameraTargetAttachment, clear 7, to _InternalGradingLut, copy nothing\n"
+            "DrawObjectsPass: to _CameraTargetAttachment, draw 0\n"
+            "DrawObjectsPass: to _CameraTargetAttachment, draw 0\n"
+            "InvokeOnRenderObjectCallbackPass: to _CameraTargetAttachment\n"
+            "PostProcessPass: to camera, to camera, copy _CameraTargetAttachment\n");
+  camera.captureActions.Add([](const TargetId& picture, CommandBuffer& commands) { commands.Blit(picture, TargetId("copy")); });
+  const std::string text = FrameLog();
+  EXPECT_NE(text.find("PostProcessPass: to camera, to _AfterPostProcessTexture, copy _CameraTargetAttachment\n"), std::string::npos) << text;
+  EXPECT_NE(text.find("copy _AfterPostProcessTexture\nFinalBlitPass: "), std::string::npos) << text;
+
+  settings.supportsHDR = true;
+  settings.antialiasing = AntialiasingType::SubpixelMorphologicalAntiAliasing;
+  auto& bloom = Everywhere<Bloom>();
+  bloom.intensity.value = 2;
+  bloom.intensity.overrideState = true;
+  Part<Screen>().SetResolution(1920, 1080, true);
+  EXPECT_NE(FrameLog().find("to _BloomMipDown7, copy _BloomMipDown6, to _BloomMipUp6, copy _BloomMipDown7"), std::string::npos);
+  EXPECT_EQ(FrameLog().find("_BloomMipDown8"), std::string::npos);
+  ExpectNoErrors();
+}
+
+TEST_F(Pipeline, FeaturesAskForWhatLiesBelow) {
+  Camera& camera = AddCamera("camera");
+  Data(camera).renderFeathering = true;
+  auto& config = Everywhere<PZTForwardRenderConfig>();
+  for (auto* parameter : {&config.state, &config.drawAfterTransparent, &config.requireTransparentTexture, &config.drawSceneUI})
+    *parameter = {true, true};
+  Part<Screen>().SetResolution(1001, 601, true);
+  EXPECT_EQ(FrameLog(),
+            "PZTGlobalSetPass: \n"
+            "DrawObjectsPass: to _CameraTargetAttachment, clear 7, draw 0\n"
+            "DrawObjectsPass: to _CameraTargetAttachment, draw 0\n"
+            "PZTSpineExtraPass: to _CameraTargetAttachment, draw 0\n"
+            "ColorCopyPass: to _CameraTargetAttachment, to _CameraTranparentTexture, copy _CameraTargetAttachment\n"
+            "PZTDrawAfterTransPass: to _CameraTargetAttachment, draw 0\n"
+            "PZTDrawSceneUIPass: to _CameraTargetAttachment, clear 2, draw 0\n"
+            "InvokeOnRenderObjectCallbackPass: to _CameraTargetAttachment\n"
+            "FinalBlitPass: to _CameraTargetAttachment, to camera, copy _CameraTargetAttachment\n");
+  EXPECT_EQ(dynamic_cast<Texture*>(Part<GpuDevice>().globals.GetTexture("_CameraTranparentTexture"))->Width(), 500);
+  Data(camera).renderFeathering = false;
+  EXPECT_EQ(FrameLog().find("PZT"), std::string::npos);
+  ExpectNoErrors();
+}
+
+TEST_F(Pipeline, TheMainLightCastsShadows) {
+  AddCamera("camera");
+  Block({1, 1, 1, 1}, {});
+  auto& sun = GameObject::Create("sun").AddComponent<Light>();
+  sun.type = LightType::Directional;
+  GameObject::Create("lamp").AddComponent<Light>().range = 10;
+  FrameLog();
+  EXPECT_EQ(Keywords(), std::set<std::string>{"_ADDITIONAL_LIGHTS"}) << "no shadows unless the light has them";
+  EXPECT_EQ(Global<std::vector<Vector4>>("_AdditionalLightsAttenuation")->front().x, 1 / (0.64000005f * 100 - 100));
+
+  sun.shadows = LightShadows::Hard;
+  settings.SetShadowCascadeCount(2);
+  settings.mainLightShadowmapResolution = 2048;
+  const std::string text = FrameLog();
+  EXPECT_TRUE(text.starts_with("MainLightShadowCasterPass: to _MainLightShadowmapTexture, clear 7\n")) << text;
+  EXPECT_TRUE(Keywords().contains("_MAIN_LIGHT_SHADOWS_CASCADE"));
+  Texture* atlas = Part<GpuDevice>().globals.GetTexture("_MainLightShadowmapTexture");
+  EXPECT_EQ(atlas->Width(), 2048);
+  EXPECT_EQ(atlas->Height(), 1024);
+
+  settings.mainLightShadowmapResolution = 0;
+  EXPECT_TRUE(FrameLog().starts_with("MainLightShadowCasterPass: to _EmptyLightShadowmapTexture")) << "no tile fits";
+  EXPECT_EQ(Global<Vector4>("_MainLightShadowParams"), (Vector4{1, 0, 1, 0}));
+  ExpectNoErrors();
+}
+
+TEST_F(Pipeline, PicturesAreWhatPlainDrawingMakesOfThem) {
+  Camera& base = AddCamera("base");
+  Camera& overlay = AddCamera("overlay", CameraRenderType::Overlay, 1);
+  overlay.cullingMask = 1u << 5;
+  base.cullingMask = ~overlay.cullingMask;
+  Block({1, 0, 0, 1}, {-1, 0, 0});
+  Block({0, 1, 0, 0.5f}, {1, 0, 0}).Owner().SetLayer(5);
+  Data(base).cameraStack()->push_back(&overlay);
+  base.targetTexture = &Assets::Create<RenderTarget>("picture", 8, 4, PixelFormat::RGBA32, 24);
+  Frames(1);
+  const Image stacked = base.targetTexture->ToImage();
+  EXPECT_EQ(stacked.At(2, 1), Red);
+  EXPECT_EQ(stacked.At(4, 1), (Color32{0, 128, 0, stacked.At(4, 1).a}));
+  EXPECT_EQ(stacked.At(0, 0), Black);
+
+  // A part of the target, and less than its pixels.
+  base.rect = {0.5f, 0, 0.5f, 1};
+  Data(base).cameraStack()->clear();
+  Frames(1);
+  EXPECT_EQ(base.targetTexture->ToImage().At(0, 0), stacked.At(0, 0)) << "the rest stays";
+  settings.SetRenderScale(0.5f);
+  Frames(1);
+  ExpectNoErrors();
+}
+
+TEST_F(Pipeline, ACameraInTheMiddleOfAnotherOnesDrawingDisturbsNothing) {
+  Camera& outer = AddCamera("outer");
+  Camera& inner = AddCamera("inner");
+  inner.SetEnabled(false);
+  for (Camera* camera : {&outer, &inner}) {
+    camera->targetTexture = &Assets::Create<RenderTarget>("picture", 8, 4, PixelFormat::RGBA32, 24);
+    Data(*camera).renderPostProcessing = true;
+  }
+  inner.backgroundColor = {0, 1, 0, 1};
+  Block({1, 0, 0, 1}, {});
+  int copies = 0;
+  outer.captureActions.Add([&](const TargetId&, CommandBuffer&) {
+    ++copies;
+    inner.Render();
+  });
+  Frames(2);
+  EXPECT_EQ(copies, 2);
+  EXPECT_EQ(outer.targetTexture->ToImage().At(0, 0), Black);
+  EXPECT_EQ(outer.targetTexture->ToImage().At(4, 2), Red);
+  EXPECT_EQ(inner.targetTexture->ToImage().At(0, 0), Green);
+  EXPECT_EQ(inner.targetTexture->ToImage().At(4, 2), Red);
+  ExpectNoErrors();
+}
+
+struct Broken : ScriptableRenderPass {
+  Broken() { name = "Broken"; }
+  void Execute(RenderContext&, RenderingData&) override { throw std::runtime_error("broken pass"); }
+};
+struct BrokenFeature : AssetOf<BrokenFeature, ScriptableRendererFeature> {
+  static constexpr const char* KindName = "Feature";
+  void Create() override {}
+  void AddRenderPasses(ScriptableRenderer& renderer, RenderingData&) override { renderer.EnqueuePass(broken); }
+  Broken broken;
+};
+
+TEST_F(Pipeline, APassThatFailsCostsItsCameraOnly) {
+  Data(AddCamera("first")).renderFeathering = true;
+  AddCamera("second", CameraRenderType::Base, 1);
+  settings.scriptableRendererData()->rendererFeatures.emplace_back(&Assets::Create<BrokenFeature>("feature"));
+  settings.scriptableRendererData()->SetDirty();
+  for (int i = 0; i < 2; ++i) {
+    const std::string text = FrameLog();
+    EXPECT_TRUE(text.ends_with("DrawObjectsPass: to camera, clear 7, draw 0\nDrawObjectsPass: to camera, draw 0\n"
+                               "InvokeOnRenderObjectCallbackPass: to camera\n")) << text;
+  }
+  EXPECT_EQ(console.Count("broken pass"), 2);
+}
+
+TEST_F(Pipeline, SettingsKeepTheirBounds) {
+  settings.SetRenderScale(0);
+  settings.SetMaxAdditionalLightsCount(12);
+  settings.SetShadowDistance(-5);
+  settings.SetShadowDepthBias(11);
+  settings.SetColorGradingLutSize(100);
+  EXPECT_EQ(settings.renderScale(), 0.1f);
+  EXPECT_EQ(settings.maxAdditionalLightsCount(), 8);
+  EXPECT_EQ(settings.shadowDistance(), 0);
+  EXPECT_EQ(settings.shadowDepthBias(), 10);
+  EXPECT_EQ(settings.colorGradingLutSize(), 65);
+  EXPECT_THROW(settings.SetShadowCascadeCount(5), std::invalid_argument);
+
+  const auto renderer = settings.GetRenderer(-1);
+  EXPECT_EQ(settings.GetRenderer(7), renderer) << "the default one for one that is missing";
+  static_cast<MiniRendererData*>(settings.scriptableRendererData())->SetRenderingMode(RenderingMode::PZTForward);
+  EXPECT_NE(settings.GetRenderer(0), renderer);
+  AddCamera("camera");
+  EXPECT_NE(FrameLog().find("DrawEntireObjectsPass: to camera, clear 7"), std::string::npos);
+}
+
+TEST_F(Pipeline, VolumesBlendByPriorityAndDistance) {
+  Camera& camera = AddCamera("camera");
+  const auto add = [&](float value, float priority, bool isGlobal) -> Volume& {
+    auto& component = Assets::Create<ColorAdjustments>("component");
+    component.contrast.value = value;
+    component.contrast.overrideState = true;
+    auto& profile = Assets::Create<VolumeProfile>("profile");
+    profile.components.emplace_back(&component);
+    auto& volume = GameObject::Create("volume").AddComponent<Volume>();
+    volume.sharedProfile = &profile;
+    volume.priority = priority;
+    volume.isGlobal = isGlobal;
+    return volume;
+  };
+  const auto contrast = [&] {
+    VolumeManager& volumes = VolumeManager::Instance();
+    volumes.Update(volumes.Main(), &camera.GetTransform(), 1);
+    return volumes.Main().Get<ColorAdjustments>().contrast.value;
+  };
+  EXPECT_EQ(contrast(), 0);
+  Volume& place = add(50, 1, false);
+  add(10, 0, true).weight = 0.5f;
+  EXPECT_EQ(contrast(), 5) << "the place has no extent yet";
+  place.Owner().AddComponent<BoxCollider>().size = {2, 2, 2};
+  place.blendDistance = 18;  // the camera stands 9 before it
+  EXPECT_EQ(contrast(), 27.5f);
+  place.Owner().SetLayer(3);
+  EXPECT_EQ(contrast(), 5);
+  add(900, 2, true);
+  EXPECT_EQ(contrast(), 100) << "no more than it may be";
+}
+
+}  // namespace

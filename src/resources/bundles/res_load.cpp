@@ -8,6 +8,7 @@
 #include "resources/bundles/res_download_helper.h"
 #include "resources/bundles/res_manager_config.h"
 #include "resources/bundles/store_download.h"
+#include "update/game/game_version_mgr.h"
 
 namespace resources {
 

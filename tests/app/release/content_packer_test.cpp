@@ -112,7 +112,7 @@ TEST_F(GameContent, MistakesNameFileAndPlace) {
       {"ui/c.prefab", "{\"RawImage\": {\"texture\": \"UI/Texts\"}}",
        "assets/ui/c.prefab:1: there is no \"UI/Texts\", but \"ui/texts\""},
       {"ui/d.asset", "{\n\"wind\": {}}", "assets/ui/d.asset:2: there is no kind \"wind\" that can be written"},
-      {"ui/d.asset", "{\"animation\": {\n\"speed\": 1}}", "assets/ui/d.asset:2: there is no field \"speed\", but curves, wrapMode"},
+      {"ui/d.asset", "{\"animation\": {\n\"speed\": 1}}", "assets/ui/d.asset:2: there is no field \"speed\", but curves, wrapMode, loop, frameRate"},
       {"Vesk/Driver/e.prefab", "{\"AssetList\": {\"list\": [\"ui/texts\"]}}",
        "assets/Vesk/Driver/e.prefab: the boot shows it alone, so ui/texts must be a part of it, such as e.NAME.png"},
       {"ui/texts.csv", "", "assets/ui/texts.json: assets/ui/texts.csv is the resource ui/texts already"},

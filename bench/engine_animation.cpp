@@ -13,11 +13,7 @@ namespace {
 
 constexpr int Bones = 60;
 
-// Six chains of ten.
-std::string PathOf(int bone) {
-  const std::string name = "bone" + std::to_string(bone);
-  return bone < 6 ? name : PathOf(bone - 6) + "/" + name;
-}
+std::string PathOf(int bone) { return bone < 0 ? "" : PathOf(bone - 6) + (bone < 6 ? "" : "/") + "bone" + std::to_string(bone); }
 
 // Each bone turns about three axes; every sixth moves as well.
 AnimationClip& Clip(const char* name, float swing) {

@@ -321,6 +321,12 @@ void State::ShowClass(const ClassRecord& record) {
   lua_settop(L, top);
 }
 
+std::string State::Mistake(std::string_view chunk, const std::string& name) {
+  const std::unique_ptr<lua_State, void (*)(lua_State*)> machine(luaL_newstate(), &lua_close);
+  if (!machine) return "no memory";
+  return luaL_loadbufferx(machine.get(), chunk.data(), chunk.size(), name.c_str(), "t") == 0 ? "" : lua_tostring(machine.get(), -1);
+}
+
 Function State::Load(std::string_view chunk, const char* name) {
   lua_State* L = _core->running;
   luaL_checkstack(L, 4, nullptr);

@@ -22,6 +22,8 @@ class State {
   ~State();
   // Also true for a machine whose State has gone inside a running script: it closes when that script returns.
   static bool AnyOpen() { return Core::current && Core::current->main; }
+  // Why a script can't be compiled, with its line; empty when it can.
+  static std::string Mistake(std::string_view chunk, const std::string& name);
   State(const State&) = delete;
   State& operator=(const State&) = delete;
 

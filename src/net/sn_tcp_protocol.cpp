@@ -114,13 +114,16 @@ class SNTcpProtocol::Link {
   // What the network thread has to tell.
   struct News {
     std::vector<SNBuffer::Ptr> received;
+    size_t receivedBytes = 0;
     std::string verified;
     bool usable = false;
     std::optional<std::string> failure;
   };
   News Take() {
     const std::lock_guard lock(_lock);
-    News news{std::exchange(_news.received, {}), std::exchange(_news.verified, {}), _news.usable, _news.failure};
+    News news{std::exchange(_news.received, {}), std::exchange(_news.receivedBytes, 0), std::exchange(_news.verified, {}),
+              _news.usable, _news.failure};
+    if (news.receivedBytes >= MostWaiting) Wake();  // it reads on
     return news;
   }
   void End(std::string failure) {
@@ -140,6 +143,8 @@ class SNTcpProtocol::Link {
 
  private:
   static constexpr size_t ChunkSize = 64 << 10;
+  // Of packets that the owner hasn't taken yet. With more, nothing is read: the server waits, not the game.
+  static constexpr size_t MostWaiting = 8 << 20;
 
   void Wake() {
     if (_wake.Get() >= 0) eventfd_write(_wake.Get(), 1);
@@ -246,7 +251,10 @@ class SNTcpProtocol::Link {
     for (const auto& packet : packets) _unsent += packet->Packet();
   }
 
-  int Wanted() const { return _unsent.empty() ? POLLIN : POLLIN | POLLOUT; }
+  int Wanted() {
+    const std::lock_guard lock(_lock);
+    return (_news.receivedBytes < MostWaiting ? POLLIN : 0) | (_unsent.empty() ? 0 : POLLOUT);
+  }
   static bool MayGoOn() { return errno == EAGAIN || errno == EINTR; }
 
   // As much as the socket takes.
@@ -276,6 +284,7 @@ class SNTcpProtocol::Link {
       if (size && _arriving->Body().size() == *size) whole.push_back(std::move(_arriving));
     }
     const std::lock_guard lock(_lock);
+    for (const auto& packet : whole) _news.receivedBytes += packet->Packet().size();
     std::ranges::move(whole, std::back_inserter(_news.received));
     if (size > _options.maxBodySize) Fail("thread info(0): NetThreadProc mExpected:{0}", *size);
   }

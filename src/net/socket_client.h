@@ -47,6 +47,8 @@ class SocketClient {
   void Update();
 
   bool isConnected() const { return _proto.isConnected(); }
+  // A connection stands or is being made.
+  bool IsInUse() const { return _netStatus == NetStatus::LINKING || _netStatus == NetStatus::LINK_OK; }
   void SetConnectTimeout(int32_t connecting, int32_t verifying);  // milliseconds, for later attempts
 
   uint16_t readID() const { return _readMsgID; }  // of the last message that had one

@@ -27,6 +27,7 @@ struct Chances {
   TransferProgress onProgress;
   TransferLimits limits;
   std::function<TransferRequest(int number)> make;  // may throw
+  const std::string script = lua::ScriptStack();    // who asked: by the time it fails, nobody can tell
 
   template <class Transfer>
   Chances(Kind k, float (engine::HttpRequest::*p)() const, Transfer& transfer)
@@ -83,10 +84,10 @@ engine::Routine Try(Chances chances) {
     }
     const bool good = request && request->Result() == RequestResult::Success;
     if (good) BaseLogger::Info("{0}: {1} successful ({2})", number, kind.verb, request->Url());
-    else if (request)
-      BaseLogger::Warning("[{0}] [{1}]: {2} failed ({3})-({4})", kind.className, number, kind.verb, request->Url(),
-                          request->Error());
     const bool isLast = good || number >= chances.limits.MAX_RETRYTIME;
+    if (!good && request)
+      BaseLogger::Warning("[{0}] [{1}]: {2} failed ({3})-({4}){5}", kind.className, number, kind.verb, request->Url(),
+                          request->Error(), isLast && !chances.script.empty() ? "\n" + chances.script : "");
     if (isLast) chances.Call("Finished", chances.onFinished, good, request);
     if (request) request->Dispose();
     if (isLast) co_return;

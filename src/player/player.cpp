@@ -5,8 +5,10 @@
 //   player --package FOLDER ...      an application package that finds its site by itself
 //
 // With --frames the game's clock runs as fast as the machine can, and the game ends by itself; without, it runs in real time
-// until it is interrupted. A script error ends it with a message and exit code 1.
+// until it is interrupted. While an answer of the network is awaited, or a connection stands, a frame takes its time in both.
+// A script error ends it with a message and exit code 1, and so does a start that can't go on.
 #include <fcntl.h>
+#include <poll.h>
 #include <sys/file.h>
 #include <unistd.h>
 
@@ -27,10 +29,14 @@
 #include "core/script/lua_script_mgr.h"
 #include "engine/host/phone.h"
 #include "engine/player.h"
+#include "lua/value.h"
 #include "net/apm_system.h"
 #include "net/crash_report_init.h"
+#include "net/socket_client.h"
 #include "player/arguments.h"
 #include "player/site_server.h"
+#include "ui/boot/uconfirm_view.h"
+#include "update/transfers/download_threads.h"
 
 namespace {
 
@@ -43,6 +49,9 @@ void Interrupt(int signal) {
   interrupted = 1;
   std::signal(signal, SIG_DFL);
 }
+
+// Of a start whose end somebody waits for.
+constexpr std::chrono::minutes LongestStandstill{2};
 
 std::optional<long> Frames(const Arguments& arguments) {
   const auto text = arguments.Get("frames");
@@ -79,6 +88,9 @@ class Published {
   std::optional<SiteServer> _server;
 };
 
+// Errors of this frame, as they were shown: the one that ends the game isn't told twice.
+std::string told;
+
 // What the system tells of its start is no news to whoever has started this, unless something is wrong. Of the stack, the
 // lines of scripts are shown; the log file has all.
 void Tell(engine::LogType type, std::string_view text) {
@@ -93,7 +105,9 @@ void Tell(engine::LogType type, std::string_view text) {
     const std::string_view line = text.substr(0, end);
     if (!line.starts_with("  at ") || line.find("+0x") == line.npos) shown += line;
   }
+  if (shown.find("\n  at ") == shown.npos && shown.find("\nstack traceback:") == shown.npos) shown += "\n" + lua::ScriptStack();
   while (shown.ends_with('\n')) shown.pop_back();
+  if (engine::Console::IsMainThread()) told += shown;
   std::cerr << shown << std::endl;
 }
 
@@ -111,6 +125,49 @@ class LoadingLine {
   std::string _shown;
 };
 
+// What the boot's dialog asks goes to the terminal, where Enter confirms it. With nobody to ask, it is confirmed as by a player who
+// tries again a few times and then gives up.
+class Questions {
+ public:
+  Questions(LoadingLine& line, bool isAlone) : _line(line), _isAlone(isAlone) {}
+
+  // What nobody has an answer for; empty as long as it goes on.
+  std::string Answer() {
+    ui::UConfirmView* const view = ui::UConfirmView::Instance();
+    const auto question = view ? view->confirmData() : nullptr;
+    if (std::exchange(_last, question) != question && question) {
+      _line.Show("");
+      std::cerr << question->msg << (_isAlone ? "" : " [Enter: " + question->okLabel + "]") << std::endl;
+      _asked = std::chrono::steady_clock::now();
+      if (++_count == 1) _began = _asked;
+    }
+    if (!question) return {};
+    if (_isAlone && _count > FewAnswers && _asked - _began > Patience) return question->msg;
+    pollfd input{STDIN_FILENO, POLLIN, 0};
+    std::string line;
+    if (_isAlone ? std::chrono::steady_clock::now() - _asked > Pause : ::poll(&input, 1, 0) > 0 && std::getline(std::cin, line))
+      view->InvokeEvent();
+    return {};
+  }
+
+ private:
+  // Each of several damaged files has a question of its own, and they come at once.
+  static constexpr int FewAnswers = 3;
+  static constexpr std::chrono::seconds Patience{8};
+  static constexpr std::chrono::milliseconds Pause{300};
+  LoadingLine& _line;
+  const bool _isAlone;
+  int _count = 0;
+  std::chrono::steady_clock::time_point _began, _asked;
+  std::shared_ptr<const ui::UConfirmView::UConfirmData> _last;
+};
+
+// Servers live in real time: were frames to pass faster, their answers would seem to come too late.
+bool AwaitsTheNetwork() {
+  const auto* downloads = engine::CurrentParts().Find<update::DownloadThreads>();
+  return engine::HttpRequest::IsAnyOpen() || net::SocketClient::Instance().IsInUse() || (downloads && downloads->IsBusy());
+}
+
 // Two players in one folder would undo each other's work. Held until the process ends.
 void Reserve(const fs::path& data) {
   fs::create_directories(data);
@@ -125,6 +182,7 @@ int Play(const Arguments& arguments) {
   std::optional<std::string> package = arguments.Get("package");
   if (arguments.plain.size() != (package ? 0 : 1)) throw UsageError("which game?");
   if (package && !fs::is_directory(*package)) throw UsageError(*package + " is no folder");
+  if (!package && !fs::is_directory(arguments.plain[0])) throw UsageError(arguments.plain[0] + " is no folder");
   Reserve(data);
   engine::Console::SetOutput(&Tell);
   std::optional<Published> published;
@@ -144,14 +202,27 @@ int Play(const Arguments& arguments) {
   app::DefineBootScenes([=](app::Driver& driver) { driver.isLoadDll = bringsCode; });
   player.scenes.Load(app::Driver::SCENE_DRIVER_NAME);
 
-  const std::string& failure = engine::Part<core::RunFailure>().text;
+  core::RunFailure& run = engine::Part<core::RunFailure>();
+  const std::string& failure = run.text;
   LoadingLine line;
-  auto last = std::chrono::steady_clock::now();
+  std::optional<Questions> questions;  // of one start
+  auto last = std::chrono::steady_clock::now(), loadingSince = last;
+  std::string loading;
   for (long frame = 0; failure.empty() && !interrupted && !player.HasQuit() && (!frames || frame < *frames);) {
+    told.clear();
     const bool isPlaying = app::ToLuaModule::IsRunning();
-    line.Show(core::LuaScriptMgr::IsValue() ? "" : app::LoadingText());  // scripts may print from their first moment
+    const std::string text = core::LuaScriptMgr::IsValue() ? "" : app::LoadingText();  // scripts may print from their first moment
+    line.Show(text);
+    if (isPlaying || std::exchange(loading, text) != text) loadingSince = last;
+    else if (frames && last - loadingSince > LongestStandstill) run.Note("the start doesn't go on: " + text);
     player.clock.runsInsideFrames = !isPlaying || !frames;
+    if (isPlaying) questions.reset();
+    else if (!questions) questions.emplace(line, frames || !::isatty(STDIN_FILENO));
+    if (questions)
+      if (const std::string question = questions->Answer(); !question.empty()) run.Note("nobody answers \"" + question + "\"");
     if (isPlaying && frames) {
+      if (AwaitsTheNetwork()) std::this_thread::sleep_until(last + std::chrono::microseconds(16667));
+      last = std::chrono::steady_clock::now();
       player.Frame(1.0f / 60);
       ++frame;
       continue;
@@ -163,8 +234,9 @@ int Play(const Arguments& arguments) {
     last = now;
   }
   line.Show("");
+  const bool isTold = told.find(failure) != told.npos;
   player.Quit();
-  if (!failure.empty()) std::cerr << "the game ended with an error: " << failure << "\n";
+  if (!failure.empty()) std::cerr << "the game ended with an error" << (isTold ? "" : ": " + failure) << "\n";
   return failure.empty() ? 0 : 1;
 }
 
@@ -178,6 +250,9 @@ int main(int count, char** words) {
   } catch (const UsageError& error) {
     std::cerr << error.what() << "\nusage: player GAME [--frames N] [--data FOLDER] [--key FILE] [--reports ADDRESS] [--code-key FILE]\n"
               << "       player --package FOLDER ...\n";
+  } catch (const app::PackError& error) {
+    std::cerr << error.what() << "\n";
+    return 1;
   } catch (const std::exception& error) {
     std::cerr << error.what() << "\n";
   }

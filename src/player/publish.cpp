@@ -3,7 +3,8 @@
 //   publish GAME SITE --url ADDRESS [--version 1.2.0] [--target NAME] [--backup HOST]... [--archive yes] [--kernel FILE]
 //           [--key FILE] [--package FOLDER]
 //
-// With --package it also writes the application package that an installation begins with.
+// With --package it also writes the application package that an installation begins with. Without --version it stays with
+// the one that the site has.
 #include <filesystem>
 #include <iostream>
 
@@ -24,9 +25,12 @@ void Publish(const Arguments& arguments) {
   release.baseUrl = arguments.Get("url").value_or("");
   if (!release.baseUrl.starts_with("http")) throw UsageError("--url wants the site's address");
   release.backups = arguments.All("backup");
-  release.version = arguments.Get("version").value_or(release.version);
   release.target = arguments.Get("target").value_or(release.target);
-  release.updatePackage = arguments.Get("archive").has_value();
+  release.version = arguments.Get("version").value_or(app::PublishedVersion(site, release));
+  const std::string archive = arguments.Get("archive").value_or("no");
+  if (archive != "yes" && archive != "no") throw UsageError("--archive wants yes or no");
+  release.updatePackage = archive == "yes";
+  if (!release.backups.empty() && !arguments.Get("package")) throw UsageError("--backup stands in the application: it wants --package too");
   if (const auto kernel = arguments.Get("kernel")) {
     const auto config = engine::ReadFile(*kernel);
     if (!config) throw UsageError(*kernel + " can't be read");

@@ -93,6 +93,7 @@ TEST_F(ScriptBundles, ThePackerTellsTheAuthorWhatIsWrong) {
       {"b.proto", "syntax = \"proto3\"; import \"none.proto\";", "none.proto"},
       {"c.proto", "syntax = \"proto3\";\nmessage A { Nothing x = 1; }", "c.proto:2: \"Nothing\" is not defined"},
       {"Main.lua", "", "main"},
+      {"ui/bad.lua", "return {\nstart = function( end}", "ui/bad.lua:2: "},
   };
   Write("main.lua", "");
   for (const auto& [file, text, expected] : cases) {

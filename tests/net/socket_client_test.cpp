@@ -205,6 +205,27 @@ TEST(SocketClient, SendsWhatWaitedBehindALongMessage) {
   EXPECT_EQ(game.Hear(4), "s3,s5,s1,m33  0");
 }
 
+// A game that doesn't look for a while must not drown.
+TEST(SocketClient, ReadsNoMoreThanAFewMegabytesAhead) {
+  constexpr int packets = 1000;
+  std::atomic<int> written = 0;
+  GameServer server([&](Client& client) {
+    for (; written < packets; ++written) client.Write(GameServer::Frame(GameServer::Message(1, 1, 0, std::string(64 << 10, 'x'))));
+    client.Hold();
+  });
+  ConnectedGame game;
+  game.Connect(server.Address());
+  EXPECT_TRUE(game.Hear(3).starts_with("s3,s5,s1"));
+  int before = -1;
+  EXPECT_TRUE(game.UntilReal([&] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    return std::exchange(before, written.load()) == written;
+  }));
+  EXPECT_LT(written, packets / 2);
+  game.Hear(3 + packets);
+  EXPECT_EQ(game.Eval("#heard"), std::to_string(3 + packets));
+}
+
 // Whatever a callback does, the next connection works.
 TEST(SocketClient, SurvivesItsCallbacks) {
   GameServer server([](Client& client) {

@@ -10,7 +10,9 @@
 #include <regex>
 
 #include "engine/file_io.h"
+#include "support/content_server.h"
 #include "support/game_fixture.h"
+#include "support/game_server.h"
 
 namespace {
 
@@ -61,13 +63,13 @@ TEST_F(PlayerProgram, PlaysTheSampleToItsEnd) {
 TEST_F(PlayerProgram, AScriptErrorEndsItWithAMessage) {
   const std::tuple<const char*, const char*> cases[] = {
       {"error('no luck')", "game/launcher:1: no luck"},
-      {"return {start = function( end}", "game/launcher:1: "},
+      {"return {start = function( end}", "game/launcher.lua:1: "},
       {"return {}", "\"start\""},
       {"", "game/launcher must return a table"},
       {"return {start = function() GameEngine.Utils.EventDispatcher.AddEventLuaListener('x', function()\n error('heard') end) "
-       "GameEngine.Utils.EventDispatcher.TriggerLuaEvent('x') end}", "ended with an error: game/launcher:2: heard"},
+       "GameEngine.Utils.EventDispatcher.TriggerLuaEvent('x') end}", "game/launcher:2: heard"},
       {"return {start = function() GameEngine.ResourcesNS.ResourcesManager.instance:Load('none', nil, function()\n error('none') "
-       "end) end}", "ended with an error: game/launcher:2: none"},
+       "end) end}", "game/launcher:2: none"},
       {"return {start = function() Frame.Update:Add(function()\n error('later') end) end}", "game/launcher:2: later"},
   };
   for (const auto& [script, message] : cases) {
@@ -75,7 +77,47 @@ TEST_F(PlayerProgram, AScriptErrorEndsItWithAMessage) {
     const auto played = Play(game);  // without an end of its own
     EXPECT_EQ(played.exitCode, 1) << script;
     EXPECT_NE(played.output.find(message), std::string::npos) << played.output;
+    EXPECT_EQ(played.output.find("ended with an error:"), std::string::npos) << "told twice: " << played.output;
   }
+}
+
+TEST_F(PlayerProgram, MistakesComeWithTheScriptsPlace) {
+  Launcher("return {start = function()\n"
+           "Halvent.HalventEngine.Utils.HttpRequest.Get('http://127.0.0.1:1/x', function() Plugins.Utils.BaseNativeProxy.Exit() end)\n"
+           "Engine.GameObject.New('a'):AddComponent('Box2DBody'):ReplaceFixtures(nil)\n"
+           "end}");
+  const std::string output = Play(game).output;
+  for (const char* mistake : {"ReplaceFixtures[^\n]*\n  at game/launcher:3: ", "download failed[^\n]*\n  at game/launcher:2: "})
+    EXPECT_TRUE(std::regex_search(output, std::regex(mistake))) << output;
+}
+
+// Each has one try after another to offer, and nobody is there to say no.
+TEST_F(PlayerProgram, GivesUpAfterAFewTries) {
+  Launcher("return {start = function() print('hello') end}");
+  ASSERT_EQ(Play(game + " --frames 1").exitCode, 0);
+  const std::string package = " --frames 10 --package " + (folder.path / "data/package").string();  // its site is gone
+  const auto alone = Play(package);
+  EXPECT_EQ(alone.exitCode, 1) << alone.output;
+  EXPECT_NE(alone.output.find("nobody answers"), std::string::npos) << alone.output;
+}
+
+TEST_F(PlayerProgram, GivesServersTheirTimeInFastFrames) {
+  ContentServer web;
+  web.Put("news", "news");
+  web.Trickle("news", 1, 1, 100);
+  GameServer server([](GameServer::Client& client) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    client.Write(GameServer::Frame(GameServer::Message(1, 7, 0, "hi")));
+    client.Hold();
+  });
+  Launcher("return {start = function() local Base = Halvent.HalventEngine.Base\n"
+           "Halvent.HalventEngine.Utils.HttpRequest.Get('" + web.Url("news") + "', function(text) print('web ' .. tostring(text)) end)\n"
+           "local client = Base.SocketClient.Instance\n"
+           "client.netMsgCallFunc = function(id, payload) print('server ' .. payload) client:Close() end\n"
+           "client:Init() client:ConnectServer('" + server.Address() + "', 0) end}");
+  const auto played = Play(game + " --frames 60");
+  EXPECT_NE(played.output.find("web news"), std::string::npos) << played.output;
+  EXPECT_NE(played.output.find("server hi"), std::string::npos) << played.output;
 }
 
 TEST_F(PlayerProgram, ASecondInterruptEndsALoopWithoutEnd) {
@@ -265,6 +307,11 @@ TEST_F(PlayerProgram, WrongArgumentsAreExplained) {
     const auto played = Play(arguments);
     EXPECT_EQ(played.exitCode, 2) << arguments;
     EXPECT_FALSE(played.output.empty());
+  }
+  Launcher("");
+  for (const char* arguments : {" --archive maybe", " --backup b.com"}) {
+    const auto published = Execute(PUBLISH, game + " " + (folder.path / "site").string() + " --url http://a.com" + arguments);
+    EXPECT_EQ(published.exitCode, 2) << arguments;
   }
 }
 

@@ -1,5 +1,4 @@
-// One configuration, merged over the base that all characters share, ready for look-ups. All characters of a kind share
-// it.
+// One configuration, merged over the base that all characters share, ready for look-ups. All characters of a kind share it.
 #pragma once
 
 #include <map>
@@ -31,8 +30,7 @@ class PlayableAnimatorParser {
   std::string GetStatePath(std::string_view stateName) const { return GetStatePath(GetStateHash(stateName)); }
 
   // The first transition out of the state that may begin now, or null; its triggers are taken back.
-  const PlayableAnimatorTransitionConfig* GetReadyTransition(int32_t stateHash,
-                                                             PlayableAnimatorCondition& condition) const;
+  const PlayableAnimatorTransitionConfig* GetReadyTransition(int32_t stateHash, PlayableAnimatorCondition& condition) const;
 
  private:
   void AddState(const PlayableAnimatorStateConfig& state);

@@ -280,7 +280,7 @@ Routine HotUpdate::UpdateSingleFiles() {
 
 // More files are under way than may use the network: some wait for the disk, and the next ones for their turn.
 Routine HotUpdate::FetchFiles() {
-  constexpr size_t mostLoads = 16;
+  constexpr size_t mostLoads = 128;
   std::list<UMainUpdateHelper> loads;
   UMainUpdateHelper* failed = nullptr;  // waits for the user's answer, and all others with it
   int64_t finished = 0;
@@ -294,7 +294,9 @@ Routine HotUpdate::FetchFiles() {
     for (auto load = loads.begin(); load != loads.end() && !failed;) {
       running += load->Update();
       const update::GameResVerEntry& file = _files[size_t(load->index())];
-      if (!load->done()) {
+      if (load->IsLeftBehind()) {
+        Start(*load, size_t(load->index()));  // the failures of one server switch only once
+      } else if (!load->done()) {
         ++load;
       } else if (load->result() == update::SWDownloadFile::Saved) {
         if (_isUseBackUp) ApmSystem::SendAP(9993, "加载备CDN域名的游戏文件【成功】" + file.filePath);

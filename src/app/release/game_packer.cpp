@@ -13,6 +13,7 @@
 #include "app/script_hash.h"
 #include "engine/content/bundle_writer.h"
 #include "engine/file_io.h"
+#include "lua/state.h"
 
 namespace app {
 
@@ -87,6 +88,7 @@ void PackGame(const fs::path& game, const fs::path& package, const PackOptions& 
     std::string error;
     auto bytes = engine::ReadFile(game / script, &error);
     if (!bytes) throw PackError(script + ": " + error);
+    if (const std::string mistake = lua::State::Mistake(*bytes, "@" + script); !mistake.empty()) throw PackError(mistake);
     add(script, std::move(*bytes));
   }
   const fs::path sounds = game / "assets" / SoundFolder;

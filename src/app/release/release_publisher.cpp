@@ -62,8 +62,9 @@ void Write(const fs::path& file, std::string_view bytes) {
 // The places in a site.
 struct Site {
   fs::path root, files, packages;
+  fs::path gameList;  // as a text, for the next release
   Site(const fs::path& site, const std::string& target)
-      : root(site), files(site / target / "res"), packages(site / target / "pkg") {}
+      : root(site), files(site / target / "res"), packages(site / target / "pkg"), gameList(site / target / "GameVersion.txt") {}
 
   std::string BootList() const { return TPHelper::GetTPPath("DriverVersion.txt"); }
   std::string GameList() const { return TPHelper::GetTPPath("GameVersion.ab"); }
@@ -103,7 +104,14 @@ std::string Archive(const fs::path& file, const std::string& list, const std::ve
   return Read(file);
 }
 
+// Not every server takes "a.com//b" for "a.com/b".
+std::string WithoutSlash(std::string address) {
+  while (address.ends_with('/')) address.pop_back();
+  return address;
+}
+
 std::string Addresses(const ReleaseOptions& options, const std::string& release) {
+  const std::string baseUrl = WithoutSlash(options.baseUrl);
   rapidjson::StringBuffer text;
   rapidjson::Writer<rapidjson::StringBuffer> json(text);
   json.StartObject();
@@ -111,20 +119,29 @@ std::string Addresses(const ReleaseOptions& options, const std::string& release)
     json.Key(name);
     json.String(value.data(), rapidjson::SizeType(value.size()));
   };
-  member("baseUrl", options.baseUrl);
-  member("configFileUrl", options.baseUrl + "/config.txt");
-  member("updateUrl", options.baseUrl + "/{1}/res");
-  member("updatePackageUrl", options.baseUrl + "/{1}/pkg");
-  member("kernelFileUrl", options.baseUrl + "/kernel.json");
+  member("baseUrl", baseUrl);
+  member("configFileUrl", baseUrl + "/config.txt");
+  member("updateUrl", baseUrl + "/{1}/res");
+  member("updatePackageUrl", baseUrl + "/{1}/pkg");
+  member("kernelFileUrl", baseUrl + "/kernel.json");
   member("gameReleaseVersion", release);
-  std::string servers = options.baseUrl.substr(options.baseUrl.find("//") + 2);
-  for (const std::string& backup : options.backups) servers += "|" + backup;
+  std::string servers = baseUrl.substr(baseUrl.find("//") + 2);
+  for (const std::string& backup : options.backups) servers += "|" + WithoutSlash(backup);
   if (!options.backups.empty()) member("useBackup", servers);
   json.EndObject();
   return text.GetString();
 }
 
 }  // namespace
+
+std::string PublishedVersion(const fs::path& site, const ReleaseOptions& options) {
+  const GameVersionList game = ReadList(ReadIfThere(Site(site, options.target).gameList));
+  if (!game.majorVersion) return options.version;
+  std::string version;  // its number has two digits for each part behind the first
+  int number = std::stoi(game.majorVersion->version);
+  for (; number >= 100; number /= 100) version = "." + std::to_string(number % 100) + version;
+  return std::to_string(number) + version;
+}
 
 bool IsBootContent(std::string_view path) { return IsBootFile(path) || IsShownFirst(path); }
 
@@ -133,10 +150,8 @@ ReleaseSummary PublishRelease(const fs::path& content, const fs::path& folder, c
   if (!std::regex_match(options.version, std::regex(R"(\d{1,4}(\.\d{1,4})*)"))) throw ReleaseError(options.version + " is no version");
   if (!std::regex_match(options.target, std::regex(R"(\w[\w.-]*)"))) throw ReleaseError(options.target + ": no name for a target");
   const Site site(folder, options.target);
-  // The site keeps its lists as texts too: the next release goes on from them.
-  const fs::path gameListFile = site.root / options.target / "GameVersion.txt";
   const GameVersionList oldBoot = ReadList(ReadIfThere(site.files / site.BootList()));
-  const GameVersionList oldGame = ReadList(ReadIfThere(gameListFile));
+  const GameVersionList oldGame = ReadList(ReadIfThere(site.gameList));
 
   ReleaseSummary summary;
   for (const GameVersionList* list : {&oldBoot, &oldGame})
@@ -192,7 +207,7 @@ ReleaseSummary PublishRelease(const fs::path& content, const fs::path& folder, c
   bootText += entry.ToVersionStr() + "\n";
 
   Write(site.Stored(entry), gameList);
-  Write(gameListFile, gameText);
+  Write(site.gameList, gameText);
   Write(site.root / "kernel.json", options.kernelConfig);
   Write(site.root / "config.txt", "default " + options.target + "\n");
   Write(site.files / site.BootList(), bootText);  // from here on players see the new release
@@ -203,7 +218,7 @@ void MakeApplicationPackage(const fs::path& folder, const fs::path& package, con
                             const std::function<bool(std::string_view)>& brings) {
   const Site site(folder, options.target);
   const GameVersionList boot = ReadList(Read(site.files / site.BootList()));
-  const GameVersionList game = ReadList(Read(site.root / options.target / "GameVersion.txt"));
+  const GameVersionList game = ReadList(Read(site.gameList));
   std::string bootText, gameText;
   int32_t build = 0;
   for (const GameResVerEntry& entry : boot.resources) {

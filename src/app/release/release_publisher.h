@@ -44,6 +44,9 @@ class ReleaseError : public std::runtime_error {
 ReleaseSummary PublishRelease(const std::filesystem::path& content, const std::filesystem::path& site,
                               const ReleaseOptions& options);
 
+// Of the application that the site's present release is for; the option's own when there is no release.
+std::string PublishedVersion(const std::filesystem::path& site, const ReleaseOptions& options);
+
 // Whether the boot opens that bundle, alone: other content may not be there yet.
 bool IsBootContent(std::string_view path);
 

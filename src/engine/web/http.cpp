@@ -151,8 +151,9 @@ class HttpTransfer {
   void Fail(std::string reason);
   void CheckLimits(SteadyClock::time_point now);
   void RestartLimits() { _lastByte = SteadyClock::now(); }
-  void FailForStatus() { Fail("HTTP " + std::to_string(response.status) + _reason); }
+  std::string StatusText() const { return "HTTP " + std::to_string(response.status) + _reason; }
   void Resume() {
+    if (result != RequestResult::InProgress) return;
     if (const CURLcode code = curl_easy_pause(_easy, CURLPAUSE_CONT); code != CURLE_OK) End(code);
   }
 
@@ -319,7 +320,7 @@ size_t HttpTransfer::OnSend(char* buffer, size_t room) {
 
 void HttpTransfer::End(CURLcode code) {
   if (code != CURLE_OK) return Fail(*_errorText ? _errorText : curl_easy_strerror(code));
-  if (!HasGoodStatus()) return FailForStatus();
+  if (!HasGoodStatus()) return Fail(StatusText());
   if (OnBody({}) != 0) return Fail({});
   Close();
   result = RequestResult::Success;
@@ -379,7 +380,6 @@ class HttpRequest::Pump final : public AsyncOperation {
  public:
   // Only the player holds the pump, so none outlives its player.
   static Pump& Running() {
-    static std::weak_ptr<Pump> running;
     auto pump = running.lock();
     if (!pump || pump->IsDone()) {
       pump = std::make_shared<Pump>();
@@ -387,6 +387,11 @@ class HttpRequest::Pump final : public AsyncOperation {
       Player::Current().Run(pump);
     }
     return *pump;
+  }
+
+  static bool IsBusy() {
+    const auto pump = running.lock();
+    return pump && !pump->_requests.empty();
   }
 
   ~Pump() override {
@@ -418,6 +423,7 @@ class HttpRequest::Pump final : public AsyncOperation {
     return false;
   }
 
+  inline static std::weak_ptr<Pump> running;
   std::shared_ptr<Connections> _connections = std::make_shared<Connections>();
   std::vector<std::weak_ptr<HttpRequest>> _requests;
   SteadyClock::time_point _lastUse;
@@ -428,6 +434,8 @@ HttpRequest::HttpRequest(HttpOptions options, std::filesystem::path file)
       _transfer(std::make_unique<HttpTransfer>(std::move(options),
                                                [this](std::string_view bytes) { return Receive(bytes); })) {}
 HttpRequest::~HttpRequest() = default;
+
+bool HttpRequest::IsAnyOpen() { return Pump::IsBusy(); }
 
 void HttpRequest::Send() {
   if (std::exchange(_sent, true)) return;
@@ -485,67 +493,34 @@ size_t HttpRequest::Receive(std::string_view bytes) {
 
 // ---- worker threads
 
-std::shared_ptr<Connections> IdleConnections::Take() {
-  std::lock_guard lock(_lock);
-  if (_idle.empty()) return std::make_shared<Connections>();
-  auto taken = std::move(_idle.back());
-  _idle.pop_back();
-  return taken;
-}
+HttpStreams::HttpStreams() : _connections(std::make_shared<Connections>()) {}
 
-void IdleConnections::Give(std::shared_ptr<Connections> connections) {
-  std::lock_guard lock(_lock);
-  if (_idle.size() < 4) _idle.push_back(std::move(connections));
-}
-
-HttpStream::HttpStream(HttpOptions options, std::stop_token stop, std::shared_ptr<IdleConnections> idle)
-    : _stop(std::move(stop)), _idle(std::move(idle)) {
-  _transfer = std::make_unique<HttpTransfer>(std::move(options), [this](std::string_view bytes) -> size_t {
-    // One piece at a time: a reader that takes its time slows the sender down and fills no memory.
-    _paused = !_pending.empty() && !bytes.empty();
-    if (_paused) return CURL_WRITEFUNC_PAUSE;
-    _pending += bytes;
-    return bytes.size();
-  });
-}
-HttpStream::~HttpStream() {
-  _transfer.reset();
-  if (_connections) _idle->Give(std::move(_connections));
-}
-
-void HttpStream::Wait() {
+void HttpStreams::Advance(std::chrono::milliseconds longest) {
+  curl_multi_poll(_connections->multi, nullptr, 0, int(longest.count()), nullptr);
   _connections->Advance();
-  if (_stop.stop_requested()) _transfer->Fail("aborted");
-  if (Result() != RequestResult::InProgress || !_pending.empty()) return;
-  curl_multi_poll(_connections->multi, nullptr, 0, 100, nullptr);
+}
+
+void HttpStreams::Wake() { curl_multi_wakeup(_connections->multi); }
+
+HttpStream::HttpStream(HttpStreams& streams, HttpOptions options, Receiver receiver) {
+  _transfer = std::make_unique<HttpTransfer>(std::move(options), [this, receiver = std::move(receiver)](std::string_view bytes) -> size_t {
+    if (!_transfer->HasGoodStatus()) throw std::runtime_error(_transfer->StatusText());  // an error page is no content
+    return receiver(bytes) ? bytes.size() : CURL_WRITEFUNC_PAUSE;
+  });
+  _transfer->Begin(streams._connections);
+}
+HttpStream::~HttpStream() = default;
+
+void HttpStream::Resume() {
+  _transfer->RestartLimits();  // the pause was the receiver's own
+  _transfer->Resume();
+}
+
+RequestResult HttpStream::Check() {
   _transfer->CheckLimits(SteadyClock::now());
+  return _transfer->result;
 }
 
-bool HttpStream::Open() {
-  _transfer->Begin(_connections = _idle->Take());
-  const std::stop_callback wake(_stop, [this] { curl_multi_wakeup(_connections->multi); });
-  while (Result() == RequestResult::InProgress && !_transfer->answered) Wait();
-  if (_transfer->answered && !_transfer->HasGoodStatus()) _transfer->FailForStatus();
-  return Result() != RequestResult::Error;
-}
-
-size_t HttpStream::Read(char* buffer, size_t size) {
-  if (_pending.empty()) _transfer->RestartLimits();  // the time between two reads is the reader's own
-  const std::stop_callback wake(_stop, [this] { curl_multi_wakeup(_connections->multi); });
-  while (_pending.empty() && Result() == RequestResult::InProgress) {
-    if (std::exchange(_paused, false)) _transfer->Resume();
-    else Wait();
-  }
-  const size_t count = _pending.copy(buffer, size, _taken);
-  _taken += count;
-  if (_taken == _pending.size()) {
-    _pending.clear();
-    _taken = 0;
-  }
-  return count;
-}
-
-RequestResult HttpStream::Result() const { return _transfer->result; }
 const std::string& HttpStream::Error() const { return _transfer->error; }
 const HttpResponse& HttpStream::Response() const { return _transfer->response; }
 

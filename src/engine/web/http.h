@@ -1,5 +1,5 @@
 // HTTP for the whole system. On the main thread a request is an `HttpRequest`, carried on once a frame by the player;
-// a worker thread reads an `HttpStream`, which waits. Both take the same `HttpOptions` and obey the same rules: the
+// a worker thread has many `HttpStream`s at once, and waits for them together. Both take the same `HttpOptions` and obey the same rules: the
 // server's certificate is always verified, only http and https are spoken, and no redirect leads from https to http.
 //
 //   auto request = std::make_shared<HttpRequest>(HttpOptions{.url = address}, temporaryFile);
@@ -7,11 +7,11 @@
 //   co_await request;
 #pragma once
 
+#include <chrono>
 #include <cstdio>
 #include <filesystem>
+#include <functional>
 #include <memory>
-#include <mutex>
-#include <stop_token>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -52,7 +52,7 @@ struct HttpOptions {
   HttpBody body;  // of POST and PUT
   // Above 0: asks for the bytes from here to the end. A server that heeds it answers with status 206.
   int64_t firstByte = 0;
-  // A longer answer is a failure. 0: as the player's `Limits` say. Whoever reads an `HttpStream` counts for himself.
+  // A longer answer is a failure. 0: as the player's `Limits` say. The receiver of an `HttpStream` counts for itself.
   int64_t maxBytes = 0;
   // Longest real time in seconds without a byte moving, before and after the answer has begun; 0 = no limit.
   double responseTimeout = 0, stallTimeout = 0;
@@ -77,6 +77,9 @@ class HttpRequest final : public Request {
   // body, asked for with `firstByte`, is added to what is there. What a failed request wrote stays.
   explicit HttpRequest(HttpOptions options, std::filesystem::path file = {});
   ~HttpRequest() override;
+
+  // Whether any is under way.
+  static bool IsAnyOpen();
 
   void Send() override;
   void Abort() override;
@@ -107,42 +110,38 @@ class HttpRequest final : public Request {
   std::unique_ptr<HttpTransfer> _transfer;
 };
 
-// What ended streams leave open, for later ones to the same servers. Any thread.
-class IdleConnections {
+// The transfers of one worker thread, carried on together. What ended ones leave open is there for later ones to the same
+// servers.
+class HttpStreams {
  public:
-  std::shared_ptr<Connections> Take();
-  void Give(std::shared_ptr<Connections> connections);
+  HttpStreams();
+  // Waits until one of them can go on, or for so long, and carries them on.
+  void Advance(std::chrono::milliseconds longest);
+  // From any thread: ends the wait, or the next one when none has begun.
+  void Wake();
 
  private:
-  std::mutex _lock;
-  std::vector<std::shared_ptr<Connections>> _idle;
+  friend class HttpStream;
+  const std::shared_ptr<Connections> _connections;
 };
 
-// For worker threads: every call waits. A stop request ends the wait at once, as an error.
+// One of them, from its making on.
 class HttpStream {
  public:
-  explicit HttpStream(HttpOptions options, std::stop_token stop = {},
-                      std::shared_ptr<IdleConnections> idle = std::make_shared<IdleConnections>());
+  // Gets the body of a good answer piece by piece, and nothing at its end, where it may still throw: that ends the transfer
+  // as a failure. False: the same piece again after `Resume`; the server waits meanwhile.
+  using Receiver = std::function<bool(std::string_view)>;
+
+  HttpStream(HttpStreams& streams, HttpOptions options, Receiver receiver);
   ~HttpStream();
 
-  // Sends, and waits for the answer's headers. False when there is no answer or its status tells a failure.
-  bool Open();
-  // Waits for the next bytes of the body. 0 at its end and after a failure; `Result` tells which.
-  size_t Read(char* buffer, size_t size);
-
-  RequestResult Result() const;
+  void Resume();
+  // After each `Advance`: ends it when it has been silent for too long.
+  RequestResult Check();
   const std::string& Error() const;
   const HttpResponse& Response() const;
 
  private:
-  void Wait();
-
-  std::stop_token _stop;
-  const std::shared_ptr<IdleConnections> _idle;
-  std::string _pending;
-  size_t _taken = 0;
-  bool _paused = false;
-  std::shared_ptr<Connections> _connections;
   std::unique_ptr<HttpTransfer> _transfer;
 };
 

@@ -33,6 +33,7 @@ bool ResVersion::GetResVVT(std::string_view filePath, std::string& md5, int32_t&
 
 int32_t ResVersion::MovePDRes(std::string_view filePath, const std::string& source, const std::string& destination) {
   if (FileUtils::IsFileExists(destination)) GameLogger::Error("[MovePDRes] {0} already exist", destination);
+  update::GameVersionMgr::Instance().ForgetOutdated({{std::string(filePath), "", 0, 0}});
   std::error_code error;
   std::filesystem::rename(source, destination, error);
   if (error) {

@@ -19,6 +19,11 @@ namespace ui {
 class UConfirmView : public engine::Component {
  public:
   using Confirmed = engine::Callback<void()>;
+  struct UConfirmData {
+    std::string title, msg, okLabel;
+    float okTime;
+    Confirmed okCb;
+  };
 
   // The view holds "ConfirmPanel" with "Title", "Msg" and "Btns/OkBtn/Text". A second call leaves the first one alone.
   static UConfirmView& Init(engine::GameObject* viewGO);
@@ -29,6 +34,10 @@ class UConfirmView : public engine::Component {
   void ShowConfirmView(std::string title, std::string msg, std::string okLabel, Confirmed okCb = {}, float okTime = 0);
   // Withdraws what is on the screen, without confirming it, and shows the next one.
   void HideConfirmView();
+  // What is on the screen; null when nothing is.
+  std::shared_ptr<const UConfirmData> confirmData() const { return _confirmData; }
+  // As the button does.
+  void InvokeEvent();
 
   engine::GameObject* GetViewGO() const { return _viewGO.Get(); }
   // While set, the view survives scene loads, below a holder. Who clears it has given the view another parent before.
@@ -41,17 +50,10 @@ class UConfirmView : public engine::Component {
   void OnFrame() override;
 
  private:
-  struct UConfirmData {
-    std::string title, msg, okLabel;
-    float okTime;
-    Confirmed okCb;
-  };
-
   void Initialise(bool isEmptyViewGO);
   void ShowNext();
   void Hide();
   void SetOkBtnActived(bool actived);
-  void InvokeEvent();
   void ShowSecondsLeft(float seconds);
 
   engine::Ref<engine::GameObject> _viewGO, _tempParentGo;
@@ -59,7 +61,7 @@ class UConfirmView : public engine::Component {
   engine::Ref<engine::Text> _confirmTitle, _confirmMsg, _confirmBtnOkText;
   engine::Ref<engine::Button> _confirmBtnOk;
   std::queue<std::shared_ptr<const UConfirmData>> _confirmQueue;
-  std::shared_ptr<const UConfirmData> _confirmData;  // on the screen; null when nothing is
+  std::shared_ptr<const UConfirmData> _confirmData;
   double _checkTime = 0;  // when the seconds were shown last
   double _startTime = 0;
 };

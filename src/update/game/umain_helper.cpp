@@ -14,6 +14,7 @@
 #include "engine/host/device.h"
 #include "engine/host/preferences.h"
 #include "platform_sdk/host/device_info.h"
+#include "update/driver_config.h"
 #include "update/driver_download_status_util.h"
 #include "update/game/game_updater.h"
 #include "update/game/game_version_mgr.h"
@@ -28,6 +29,8 @@ using core::PathUtils;
 namespace {
 
 std::string Step(int32_t index, const UpdateProgress& all) { return core::Format("[{0}/{1}]", index + 1, all.totalDownloadCount); }
+
+std::string CurrentServer() { return DriverConfig::Instance().urlList ? DriverConfig::Instance().urlList->baseUrl : ""; }
 
 }  // namespace
 
@@ -142,6 +145,7 @@ engine::Routine UMainHelper::UpdatePkgProgress(int64_t byteSize, int32_t index, 
 void UMainUpdateHelper::StartLoad(const std::string& filePath, int32_t index, std::shared_ptr<DownloadTurns> turns) {
   _index = index;
   _done = false;
+  _server = CurrentServer();
   _nowLoader.reset();
   if (!GameUpdater::supportBreakPointResume() && engine::IsSafeRelativePath(filePath)) {
     const std::string file = PathUtils::GetPDResRealFilePath(filePath);
@@ -155,6 +159,11 @@ void UMainUpdateHelper::StartLoad(const std::string& filePath, int32_t index, st
     _done = true;
     _result = result;
   }, std::move(turns));
+}
+
+bool UMainUpdateHelper::IsLeftBehind() const {
+  const bool isSilent = _done ? _result == SWDownloadFile::DownloadFailed : _nowLoader && _nowLoader->IsWaiting();
+  return isSilent && _server != CurrentServer();
 }
 
 int64_t UMainUpdateHelper::Update() { return _nowLoader ? _nowLoader->Update() : 0; }

@@ -96,11 +96,14 @@ class UMainUpdateHelper {
   int32_t index() const { return _index; }
   bool done() const { return _done; }
   int32_t result() const { return _result; }  // a SWDownloadFile::Result
+  // Nothing comes from the content server that it was started with, and another one is in use by now.
+  bool IsLeftBehind() const;
 
  private:
   int32_t _index = 0;
   bool _done = false;
   int32_t _result = 0;
+  std::string _server;
   std::shared_ptr<SWDownloadFile> _nowLoader;
 };
 

@@ -19,7 +19,7 @@ void SWDownloadFile::Start(FileSaved saved) {
   Join();
 }
 
-// Another version of the file may be under way to the same place: then this one begins after it.
+// Another transfer to the same place may have to end first: then `Update` asks again.
 void SWDownloadFile::Join() {
   _swDownloader = SWDownloader::Join(_order, _wishes);
   _nextRecord = 0;
@@ -54,9 +54,11 @@ int64_t SWDownloadFile::Update() {
 
 int64_t SWDownloadFile::GetDownloadSize() const { return _swDownloader ? _swDownloader->Size() : _size; }
 
+bool SWDownloadFile::IsWaiting() const { return _swDownloader ? _swDownloader->IsWaiting() : _isRunning; }
+
 void SWDownloadFile::SetPauseState(int32_t res) {
   _wishes->state = res;
-  if (_swDownloader) _swDownloader->EndIfUnwanted();
+  if (_swDownloader) _swDownloader->Wake();
 }
 
 void SWDownloadFile::SetSpeedLimit(float speed) {

@@ -1,4 +1,4 @@
-// Downloads one file on a thread of its own: into a temporary neighbour first, then, when the MD5 is right, over the old
+// Downloads one file in the background: into a temporary neighbour first, then, when the MD5 is right, over the old
 // file. What an interrupted download has brought is kept and gone on from. The owner calls `Update` once a frame, which is
 // where the result arrives.
 //
@@ -9,11 +9,8 @@
 #pragma once
 
 #include <atomic>
-#include <condition_variable>
 #include <cstdint>
 #include <memory>
-#include <mutex>
-#include <stop_token>
 #include <string>
 
 #include "engine/callback.h"
@@ -23,26 +20,8 @@ namespace update {
 class SWDownloader;
 
 // Lets only so many of those who share it use the network at once.
-class DownloadTurns {
- public:
-  explicit DownloadTurns(int count) : _free(count) {}
-  // Waits; false when the stop comes first.
-  bool Take(std::stop_token stop) {
-    std::unique_lock lock(_lock);
-    if (!_changed.wait(lock, stop, [this] { return _free > 0; })) return false;
-    --_free;
-    return true;
-  }
-  void Give() {
-    std::lock_guard lock(_lock);
-    ++_free;
-    _changed.notify_one();
-  }
-
- private:
-  std::mutex _lock;
-  std::condition_variable_any _changed;
-  int _free;
+struct DownloadTurns {
+  int free;  // the network thread's
 };
 
 struct DownloadOrder {
@@ -76,6 +55,8 @@ class SWDownloadFile {
   // Reports the result when there is one, and tells how many bytes have come so far. The callback may drop this object.
   int64_t Update();
   int64_t GetDownloadSize() const;
+  // For its turn, its next attempt or an answer.
+  bool IsWaiting() const;
 
   // 0 goes on, 1 pauses, 2 ends it without a result. Of several who want the file, one who goes on is enough.
   void SetPauseState(int32_t res);

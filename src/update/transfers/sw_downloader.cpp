@@ -1,21 +1,16 @@
 #include "update/transfers/sw_downloader.h"
 
 #include <algorithm>
-#include <array>
 #include <cerrno>
-#include <condition_variable>
 #include <climits>
-#include <cstdio>
 #include <cstring>
-#include <map>
-
-#include <unistd.h>
 
 #include "core/files/file_utils.h"
 #include "core/format.h"
 #include "engine/limits.h"
 #include "engine/parts.h"
 #include "update/game_comm_paths.h"
+#include "update/transfers/download_threads.h"
 #include "update/transfers/log_respond_data.h"
 
 namespace update {
@@ -25,13 +20,7 @@ using core::Format;
 
 namespace {
 
-struct Running {
-  const std::shared_ptr<engine::IdleConnections> idle = std::make_shared<engine::IdleConnections>();
-  std::map<std::string, std::weak_ptr<SWDownloader>> byPath;
-};
-
-struct Close { void operator()(std::FILE* file) const { std::fclose(file); } };
-using File = std::unique_ptr<std::FILE, Close>;
+using File = std::unique_ptr<std::FILE, CloseFile>;
 
 // Unbuffered: a crash loses no more than the piece on its way.
 File Open(const std::string& path, const char* mode) {
@@ -76,123 +65,128 @@ std::string DownloaderResponseHelper::Info(const engine::HttpResponse& response)
   return LogRespondData::GetRespHeaderInfo(response.headers) + "Status:" + (status.empty() ? std::to_string(response.status) : std::string(status));
 }
 
+SWDownloader::SWDownloader(DownloadOrder order, int64_t mostBytes, std::shared_ptr<engine::HttpStreams> streams)
+    : _order(std::move(order)), _temporary(_order.path + std::string(GameCommPaths::DownloadTMPSuffixs[2])), _mostBytes(mostBytes),
+      _streams(std::move(streams)) {}
+
+// ---- main thread
+
 std::shared_ptr<SWDownloader> SWDownloader::Join(const DownloadOrder& order, Wishes wishes) {
-  std::weak_ptr<SWDownloader>& running = engine::Part<Running>().byPath[order.path];
+  auto& threads = engine::Part<DownloadThreads>();
+  std::weak_ptr<SWDownloader>& running = threads.byPath[order.path];
   if (const auto other = running.lock(); other && !other->IsEnded()) {
     if (other->_order.url != order.url || other->_order.md5 != order.md5) return nullptr;
-    std::lock_guard lock(other->_lock);
+    const std::lock_guard lock(other->_lock);
+    if (other->_wishes.empty()) return nullptr;  // it ends
     other->_wishes.push_back(std::move(wishes));
     return other;
   }
-  auto worker = std::make_shared<SWDownloader>(order);
-  worker->_wishes.push_back(std::move(wishes));
-  worker->_swThread = std::thread([self = worker.get()] { self->Run(); });
-  running = worker;
-  return worker;
-}
-
-SWDownloader::SWDownloader(DownloadOrder order)
-    : _order(std::move(order)), _temporary(_order.path + std::string(GameCommPaths::DownloadTMPSuffixs[2])),
-      _mostBytes(engine::Part<engine::Limits>().FileOf(_order.size)), _idle(engine::Part<Running>().idle) {}
-
-SWDownloader::~SWDownloader() {
-  _stop.request_stop();
-  if (_swThread.joinable()) _swThread.join();
+  auto transfer = std::make_shared<SWDownloader>(order, engine::Part<engine::Limits>().FileOf(order.size), threads.streams);
+  transfer->_wishes.push_back(std::move(wishes));
+  running = transfer;
+  threads.Begin(transfer);
+  return transfer;
 }
 
 void SWDownloader::Leave(const Wishes& wishes) {
-  std::lock_guard lock(_lock);
-  std::erase(_wishes, wishes);
-}
-
-void SWDownloader::EndIfUnwanted() {
-  std::lock_guard lock(_lock);
-  if (std::ranges::all_of(_wishes, [](const Wishes& one) { return one->state == 2; })) _stop.request_stop();
+  {
+    const std::lock_guard lock(_lock);
+    std::erase(_wishes, wishes);
+  }
+  Wake();
 }
 
 std::optional<SWDownloader::Record> SWDownloader::RecordAt(size_t index) const {
-  std::lock_guard lock(_lock);
+  const std::lock_guard lock(_lock);
   return index < _records.size() ? std::optional(_records[index]) : std::nullopt;
 }
 
 void SWDownloader::Add(Record record) {
-  std::lock_guard lock(_lock);
+  const std::lock_guard lock(_lock);
   _records.push_back(std::move(record));
 }
 
 bool SWDownloader::IsEnded() const {
-  std::lock_guard lock(_lock);
+  const std::lock_guard lock(_lock);
   return !_records.empty() && _records.back().IsLast();
 }
 
-void SWDownloader::Wait(int milliseconds) {
-  if (milliseconds <= 0) return;
-  std::mutex lock;
-  std::unique_lock hold(lock);
-  std::condition_variable_any().wait_for(hold, _stop.get_token(), std::chrono::milliseconds(milliseconds), [] { return false; });
-}
+// ---- network thread
 
-bool SWDownloader::MayGoOn() {
-  for (; !_stop.stop_requested(); Wait(4)) {
-    std::lock_guard lock(_lock);
-    const auto wants = [this](int32_t state) { return std::ranges::any_of(_wishes, [=](const Wishes& one) { return one->state == state; }); };
-    if (wants(0)) return true;
-    if (!wants(1)) return false;
-  }
-  return false;
+SWDownloader::Wish SWDownloader::WhatAllWant() const {
+  const std::lock_guard lock(_lock);
+  const auto wants = [this](int32_t state) { return std::ranges::any_of(_wishes, [=](const Wishes& one) { return one->state == state; }); };
+  return wants(0) ? Wish::GoOn : wants(1) ? Wish::Pause : Wish::Stop;
 }
 
 int SWDownloader::PauseTime() const {
-  std::lock_guard lock(_lock);
-  std::optional<int> shortest;
+  const std::lock_guard lock(_lock);
+  int shortest = INT_MAX;
   for (const Wishes& one : _wishes)
-    if (one->state == 0) shortest = std::min<int>(shortest.value_or(INT_MAX), one->pauseTime);
-  return shortest.value_or(0);  // nobody goes on: `MayGoOn` waits
+    if (one->state == 0) shortest = std::min<int>(shortest, one->pauseTime);
+  return shortest == INT_MAX ? 0 : shortest;  // nobody goes on: they pause
 }
 
-void SWDownloader::Run() {
-  try {
-    Add(Fetch());
-  } catch (const std::exception& error) {
-    Add({SWDownloadFile::WriteFailed, Format("[SWDownloadFile] SaveContent error({0}:{1})({2})", error.what(), "", _order.path), {}});
+SWDownloader::Clock::time_point SWDownloader::Step(Clock::time_point now) {
+  const Wish wish = WhatAllWant();
+  if (wish == Wish::Stop) {
+    GiveUp({Stopped, {}, {}});
+    return now;
   }
-  EndTurn();
-}
+  _isHeld = _isHeld || wish == Wish::Pause;
+  if (wish == Wish::Pause) return Clock::time_point::max();
+  if (now < _next) return _next;
 
-SWDownloader::Record SWDownloader::Fetch() {
-  if (_order.path.empty()) return {SWDownloadFile::WriteFailed, Format("[SWDownloadFile] no place to save {0}", _order.url), {}};
-  if (CheckTemporary()) return MoveIntoPlace();
-  _hasTurn = _order.turns && _order.turns->Take(_stop.get_token());
-  std::string info;
-  for (int attempt = 1; MayGoOn();) {
-    const int64_t start = _size;
-    engine::HttpStream stream({.url = _order.url, .firstByte = start, .responseTimeout = SW_HWR_TIMEOUT_MS / 1000.0,
-                               .stallTimeout = SW_WS_TIMEOUT_MS / 1000.0}, _stop.get_token(), _idle);
-    const bool isOpen = stream.Open();
-    if (_stop.stop_requested()) break;
-    const engine::HttpResponse& response = stream.Response();
-    // What is here is no beginning of the file: it has become another one since. Or the server sends all of it anyway.
-    if (start > 0 && (response.status == 416 || (isOpen && !IsRestFrom(start, response)))) {
-      StartAnew();
-      if (response.status != 200) continue;
-    }
-    if (isOpen) {
-      const bool isRest = _size > 0;
-      Record end = Save(stream);
-      if (!isRest || end.res != SWDownloadFile::MD5Failed) return end;
-      Add({Log, std::move(end.msg), {}});  // the beginning may have been that of an older version
-      continue;
-    }
-    info = DownloaderResponseHelper::Info(response);
-    Add({Log, Format("[SWSinDownloader] op StartDownload error({0})({1})\n{2}", stream.Error(), _order.url, ""), {}});
-    if (attempt++ == Attempts) return {SWDownloadFile::DownloadFailed, "[SWDownloadFile] inner downloaed failed(code:0)", info};
-    Wait(retryWait);
+  const bool wasHeld = std::exchange(_isHeld, false);
+  switch (_state) {
+    case State::New:
+      Begin();
+      return now;
+    case State::Checking:
+      Check();
+      return now;
+    case State::Ready:
+      if (_order.turns && _order.turns->free == 0) return Clock::time_point::max();
+      Send();
+      return now;
+    case State::Receiving:
+      if (wasHeld) _stream->Resume();
+      if (const auto result = _stream->Check(); result != engine::RequestResult::InProgress) {
+        OnEnd(result == engine::RequestResult::Success);
+        return now;
+      }
+      return _isHeld ? _next : now + std::chrono::milliseconds(100);
+    case State::Whole:
+      break;
   }
-  return {Stopped, {}, {}};
+  return Clock::time_point::max();
 }
 
-void SWDownloader::EndTurn() {
-  if (std::exchange(_hasTurn, false)) _order.turns->Give();
+void SWDownloader::Begin() {
+  if (_order.path.empty()) return Add({SWDownloadFile::WriteFailed, Format("[SWDownloadFile] no place to save {0}", _order.url), {}});
+  if (!_order.isResumed) StartAnew();
+  _file = Open(_temporary, "rbe");
+  _state = _file ? State::Checking : State::Ready;
+}
+
+void SWDownloader::Check() {
+  std::vector<char> block(256 << 10);
+  if (const size_t count = std::fread(block.data(), 1, block.size(), _file.get())) {
+    _digest.Add({block.data(), count});
+    _size += int64_t(count);
+    return;
+  }
+  _state = State::Ready;
+  if (std::ferror(_file.get())) {
+    Add({CheckFailed, Format("[SWDownloadFile] begin tmpfile check error({0})({1})\n{2}", std::strerror(errno), _temporary, ""), {}});
+    StartAnew();
+  } else if (!_order.md5.empty()) {
+    if (_size > 0 && core::MD5Hash::Matches(_digest.Text(), _order.md5)) _state = State::Whole;
+  } else if (_order.size > 0 && _size >= _order.size) {
+    if (_size == _order.size) _state = State::Whole;
+    else StartAnew();
+  }
+  _file.reset();
 }
 
 void SWDownloader::StartAnew() {
@@ -201,73 +195,103 @@ void SWDownloader::StartAnew() {
   _size = 0;
 }
 
-bool SWDownloader::CheckTemporary() {
-  if (!_order.isResumed) StartAnew();
-  const File file = Open(_temporary, "rbe");
-  if (!file) return false;
-  std::vector<char> block(256 << 10);
-  while (!_stop.stop_requested()) {
-    const size_t count = std::fread(block.data(), 1, block.size(), file.get());
-    if (count == 0) break;
-    _digest.Add({block.data(), count});
-    _size += int64_t(count);
-  }
-  if (std::ferror(file.get())) {
-    Add({CheckFailed, Format("[SWDownloadFile] begin tmpfile check error({0})({1})\n{2}", std::strerror(errno), _temporary, ""), {}});
-    StartAnew();
+void SWDownloader::Send() {
+  if (_order.turns) --_order.turns->free;
+  _stream = std::make_unique<engine::HttpStream>(
+      *_streams,
+      engine::HttpOptions{.url = _order.url, .firstByte = _size, .responseTimeout = SW_HWR_TIMEOUT_MS / 1000.0,
+                          .stallTimeout = SW_WS_TIMEOUT_MS / 1000.0},
+      [this](std::string_view bytes) { return Receive(bytes); });
+  _state = State::Receiving;
+}
+
+bool SWDownloader::Receive(std::string_view bytes) {
+  if (!bytes.empty() && (WhatAllWant() != Wish::GoOn || Clock::now() < _next)) {
+    _isHeld = true;
     return false;
   }
-  if (!_order.md5.empty()) return _size > 0 && core::MD5Hash::Matches(_digest.Text(), _order.md5);
-  if (_order.size > 0 && _size > _order.size) StartAnew();
-  return _order.size > 0 && _size == _order.size;
-}
-
-SWDownloader::Record SWDownloader::Save(engine::HttpStream& stream) {
-  const std::string info = DownloaderResponseHelper::Info(stream.Response());
-  const auto giveUp = [&](int32_t result, std::string message) -> Record {
-    if (!_order.isResumed) FileUtils::DeleteFile(_temporary);
-    return {result, std::move(message), info};
-  };
-  if (const auto folder = FileUtils::GetFileDir(_temporary)) FileUtils::CreateDir(*folder);
-  File file = Open(_temporary, _size > 0 ? "abe" : "wbe");
-  std::string reason = std::strerror(errno);
-  std::array<char, BuffSize> buffer;
-  for (int64_t sincePause = 0; file;) {
-    if (!MayGoOn()) return giveUp(Stopped, {});
-    const size_t count = stream.Read(buffer.data(), buffer.size());
-    if (count == 0) break;
-    if (std::fwrite(buffer.data(), 1, count, file.get()) != count) {
-      reason = std::strerror(errno);
-      file.reset();
-    }
-    _digest.Add({buffer.data(), count});
-    _size += int64_t(count);
-    sincePause += int64_t(count);
-    if (_size > _mostBytes) {
-      StartAnew();
-      return {SWDownloadFile::DownloadFailed, Format("[SWDownloadFile] {0} has more than {1} bytes", _order.url, _mostBytes), info};
-    }
-    if (sincePause < BuffSize) continue;
-    sincePause -= BuffSize;
-    Wait(PauseTime());
+  if (!_file) OnAnswer();
+  if (std::fwrite(bytes.data(), 1, bytes.size(), _file.get()) != bytes.size()) FailToWrite();
+  _digest.Add(bytes);
+  _size += int64_t(bytes.size());
+  if (_size > _mostBytes) {
+    StartAnew();
+    Fail({SWDownloadFile::DownloadFailed, Format("[SWDownloadFile] {0} has more than {1} bytes", _order.url, _mostBytes), {}});
   }
-  if (!file)
-    return giveUp(SWDownloadFile::WriteFailed, Format("[SWDownloadFile] SaveContent error({0}:{1})({2})", reason, "", _order.path));
-  if (_stop.stop_requested()) return giveUp(Stopped, {});
-  if (stream.Result() != engine::RequestResult::Success)
-    return giveUp(SWDownloadFile::DownloadFailed, Format("[SWDownloadFile] {0} broke off ({1})", _order.url, stream.Error()));
-  if (_order.md5.empty() || core::MD5Hash::Matches(_digest.Text(), _order.md5)) return MoveIntoPlace();
-  StartAnew();
-  return {SWDownloadFile::MD5Failed, Format("[SWDownloadFile] MD5 error({0})", _temporary), info};
+  if (const int pause = PauseTime()) _next = Clock::now() + std::chrono::milliseconds(pause) * bytes.size() / BuffSize;
+  return true;
 }
 
-// Synced before it counts: later starts trust what the lists say is there.
-SWDownloader::Record SWDownloader::MoveIntoPlace() {
-  EndTurn();  // the disk takes its time; others may use the network
-  const File file = Open(_temporary, "rbe");
-  if (file && ::fsync(::fileno(file.get())) == 0 && std::rename(_temporary.c_str(), _order.path.c_str()) == 0)
-    return {SWDownloadFile::Saved, {}, {}};
-  return {SWDownloadFile::WriteFailed, Format("[SWDownloadFile] SaveContent error({0}:{1})({2})", std::strerror(errno), "", _order.path), {}};
+void SWDownloader::OnAnswer() {
+  const engine::HttpResponse& response = _stream->Response();
+  if (_size > 0 && !IsRestFrom(_size, response)) {
+    // What is here is no beginning of the file: it has become another one since. Or the server sends all of it anyway.
+    StartAnew();
+    _isRefused = response.status != 200;
+    if (_isRefused) throw std::runtime_error("another part than the one asked for");
+  }
+  _isRest = _size > 0;
+  _isWaiting = false;
+  if (const auto folder = FileUtils::GetFileDir(_temporary)) FileUtils::CreateDir(*folder);
+  _file = Open(_temporary, _isRest ? "abe" : "wbe");
+  if (!_file) FailToWrite();
+}
+
+void SWDownloader::Fail(Record failure) {
+  _failure = std::move(failure);
+  throw std::runtime_error(_failure->msg);
+}
+void SWDownloader::FailToWrite() { Fail(WriteFailure(errno)); }
+SWDownloader::Record SWDownloader::WriteFailure(int error) const {
+  return {SWDownloadFile::WriteFailed, Format("[SWDownloadFile] SaveContent error({0}:{1})({2})", std::strerror(error), "", _order.path), {}};
+}
+
+void SWDownloader::EndRequest() {
+  if (_stream && _order.turns) ++_order.turns->free;  // others use the network while this one waits
+  _stream.reset();
+  _file.reset();
+  _isWaiting = true;
+  _state = State::Ready;
+}
+
+void SWDownloader::GiveUp(Record record) {
+  EndRequest();
+  if (!_order.isResumed) FileUtils::DeleteFile(_temporary);
+  Add(std::move(record));
+}
+
+void SWDownloader::OnEnd(bool isGood) {
+  const int status = _stream->Response().status;
+  const std::string error = _stream->Error(), info = DownloaderResponseHelper::Info(_stream->Response());
+  EndRequest();
+  if (_failure) {
+    _failure->drInfo = info;
+    return GiveUp(*_failure);
+  }
+  if (std::exchange(_isRefused, false)) return;
+  if (status == 416 && _size > 0) return StartAnew();
+  if (status / 100 != 2) {
+    Add({Log, Format("[SWSinDownloader] op StartDownload error({0})({1})\n{2}", error, _order.url, ""), {}});
+    _next = Clock::now() + std::chrono::milliseconds(retryWait);
+    if (++_attempt == Attempts) GiveUp({SWDownloadFile::DownloadFailed, "[SWDownloadFile] inner downloaed failed(code:0)", info});
+    return;
+  }
+  if (!isGood) return GiveUp({SWDownloadFile::DownloadFailed, Format("[SWDownloadFile] {0} broke off ({1})", _order.url, error), info});
+  if (_order.md5.empty() || core::MD5Hash::Matches(_digest.Text(), _order.md5)) {
+    _state = State::Whole;
+    _isWaiting = false;
+    return;
+  }
+  StartAnew();
+  // The beginning may have been that of an older version.
+  Add({_isRest ? int32_t(Log) : SWDownloadFile::MD5Failed, Format("[SWDownloadFile] MD5 error({0})", _temporary), _isRest ? "" : info});
+}
+
+// ---- disk thread
+
+void SWDownloader::MoveIntoPlace(int error) {
+  if (error == 0 && std::rename(_temporary.c_str(), _order.path.c_str()) != 0) error = errno;
+  Add(error == 0 ? Record{SWDownloadFile::Saved, {}, {}} : WriteFailure(error));
 }
 
 }  // namespace update

@@ -9,6 +9,7 @@
 #include "ui/boot/uni_bg.h"
 #include "update/driver_config.h"
 #include "update/game_extensions.h"
+#include "update/transfers/sw_downloader.h"
 
 using Start = PublishedGame::Start;
 using Paths = std::set<std::string>;
@@ -133,6 +134,21 @@ TEST(Boot, GoesToAnotherServerWhenTheFirstIsDown) {
   update::UrlList& urls = *update::DriverConfig::Instance().urlList;
   EXPECT_EQ(urls.SwitchCdnState(), 1);
   EXPECT_EQ(resources::ResManagerConfig::GetResUrl("a.ab"), urls.updateUrl + "/a.ab");
+}
+
+TEST(Boot, LeavesADeadServerOnceForAllFiles) {
+  PublishedGame game;
+  for (int i = 0; i < 17; ++i) game.Write("assets/data/" + std::to_string(i), std::to_string(i));
+  const std::string backup = game.server.Url({}, 1);
+  game.options.backups = {backup.substr(7, backup.size() - 8)};
+  game.Publish();
+  game.Install();
+  update::SWDownloader::retryWait = 500;
+  Start run(game);
+  ASSERT_TRUE(run.Until([&] { return !game.server.Requests("public/res/VeskThemePark/mmo/GameVersion_1.ab").empty(); }));
+  game.server.Close(0);  // open connections stay, those for single files come to nothing
+  EXPECT_TRUE(run.Until([&] { return run.console.Has("hello"); }, 5));
+  update::SWDownloader::retryWait = 4000;
 }
 
 // Networks that ask for a login answer everything with a page of theirs.

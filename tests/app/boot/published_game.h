@@ -29,7 +29,6 @@ class PublishedGame {
     Write("game/launcher.lua", "return {start = function() print('hello') end}");
     server.ServeFolder(site);
     options.baseUrl = server.Url();
-    options.baseUrl.pop_back();
   }
 
   void Write(const std::string& path, std::string_view bytes) const {

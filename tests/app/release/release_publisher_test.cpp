@@ -113,6 +113,23 @@ TEST(ReleasePublisher, PutsIntoTheApplicationWhatItShallBring) {
   EXPECT_EQ(game.ReadFile(game.package / "font.ab"), "letters");
 }
 
+TEST(ReleasePublisher, StaysWithTheVersionAndTakesSlashesOff) {
+  Publishing game;
+  game.Write("vesk.jar", "host");
+  game.options.baseUrl = "http://a.com/";
+  game.options.backups = {"b.com/"};
+  EXPECT_EQ(PublishedVersion(game.site, game.options), "1.0.0");
+  for (const char* version : {"1.1.0", "12.0.34"}) {
+    game.options.version = version;
+    PublishRelease(game.content, game.site, game.options);
+    EXPECT_EQ(PublishedVersion(game.site, {}), version);
+  }
+  MakeApplicationPackage(game.site, game.package, game.options);
+  const std::string addresses = game.ReadFile(game.package / "UrlList_Android.txt");
+  EXPECT_NE(addresses.find("\"http://a.com/config.txt\""), std::string::npos) << addresses;
+  EXPECT_NE(addresses.find("\"a.com|b.com\""), std::string::npos) << addresses;
+}
+
 TEST(ReleasePublisher, RefusesNamesThatListsCannotHold) {
   const Publishing game;
   for (const char* target : {"", "../up", "a b", "{0}"})

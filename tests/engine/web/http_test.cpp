@@ -305,82 +305,59 @@ TEST(HttpLifetime, RequestsEndWithTheirPlayerAndTheNextOneStartsAfresh) {
   EXPECT_EQ(next->Data(), "content");
 }
 
-// Reads a stream to its end on a worker thread, as downloaders do.
-struct Worker {
-  explicit Worker(HttpOptions options, size_t piece = 8192)
-      : thread([this, options, piece](std::stop_token stop) {
-          HttpStream stream(options, stop);
-          opened = stream.Open();
-          std::string buffer(piece, '\0');
-          while (const size_t got = opened ? stream.Read(buffer.data(), buffer.size()) : 0) {
-            data.append(buffer, 0, got);
-            received = data.size();
-          }
-          result = stream.Result();
-          error = stream.Error();
-          status = stream.Response().status;
-        }) {}
-  Worker& Join() { thread.join(); return *this; }
-
-  bool opened = false;
-  std::string data, error;
-  std::atomic<size_t> received{0};
-  RequestResult result{};
-  int status = 0;
-  std::jthread thread;
+// Streams of one worker thread, as downloaders have them.
+struct Streams {
+  struct One {
+    One(HttpStreams& all, HttpOptions options, int pauses = 0)
+        : stream(all, std::move(options), [this, pauses](std::string_view bytes) mutable {
+            isPaused = !bytes.empty() && pauses-- > 0;
+            if (!isPaused) data += bytes;
+            return !isPaused;
+          }) {}
+    std::string data;
+    bool isPaused = false;
+    HttpStream stream;
+  };
+  void Finish(std::initializer_list<One*> streams) {
+    const auto isRunning = [](One* one) {
+      if (std::exchange(one->isPaused, false)) one->stream.Resume();
+      return one->stream.Check() == RequestResult::InProgress;
+    };
+    while (std::ranges::count_if(streams, isRunning) > 0) all.Advance(std::chrono::milliseconds(10));
+  }
+  HttpStreams all;
 };
 
-TEST(HttpOnAWorker, ReadsTheRestOfAFile) {
+TEST(HttpOnAWorker, ReadsTheRestOfFilesSideBySide) {
   ContentServer server;
   const std::string content = Bytes(1'000'000);
   server.Put("x", content);
-  for (const size_t piece : {1000, 8192, 2'000'000}) {
-    Worker worker({.url = server.Url("x"), .firstByte = 400'000}, piece);
-    worker.Join();
-    EXPECT_TRUE(worker.opened && worker.data == content.substr(400'000)) << worker.error;
-    EXPECT_EQ(worker.result, RequestResult::Success);
-    EXPECT_EQ(worker.status, 206);
-  }
-  EXPECT_EQ(server.Requests().back().Header("Range"), "bytes=400000-");
-
-  server.IgnoreRange("x", 1);
-  EXPECT_EQ(Worker({.url = server.Url("x"), .firstByte = 400'000}).Join().status, 200);
+  Streams streams;
+  Streams::One rest(streams.all, {.url = server.Url("x"), .firstByte = 400'000}), slow(streams.all, {.url = server.Url("x")}, 20);
+  streams.Finish({&rest, &slow});
+  EXPECT_TRUE(rest.data == content.substr(400'000)) << rest.stream.Error();
+  EXPECT_TRUE(slow.data == content) << slow.stream.Error();
+  EXPECT_EQ(rest.stream.Response().status, 206);
+  Streams::One next(streams.all, {.url = server.Url("x")});
+  streams.Finish({&next});
+  EXPECT_EQ(server.OpenConnections(), 2) << "an open one serves again";
 }
 
-TEST(HttpOnAWorker, FailsInTimeAndStopsWhenAsked) {
+TEST(HttpOnAWorker, FailsInTime) {
   ContentServer server;
   server.Put("x", Bytes(100'000));
-
-  {
-    Worker missing({.url = server.Url("missing")});
-    missing.Join();
-    EXPECT_FALSE(missing.opened);
-    EXPECT_EQ(missing.error, "HTTP 404 Not Found");
-  }
   server.Silence("x", 1);
-  {
-    Worker silent({.url = server.Url("x"), .responseTimeout = 0.1});
-    silent.Join();
-    EXPECT_FALSE(silent.opened);
-    EXPECT_EQ(silent.error, "no answer in time");
-  }
-  server.Stall("x", 1, 10);
-  {
-    Worker stalled({.url = server.Url("x"), .stallTimeout = 0.1});
-    stalled.Join();
-    EXPECT_TRUE(stalled.opened);
-    EXPECT_EQ(stalled.data.size(), 10u);
-    EXPECT_EQ(stalled.result, RequestResult::Error);
-  }
-  server.Stall("x", 1, 10);
-  {
-    Worker stopped({.url = server.Url("x")});
-    while (stopped.received < 10) std::this_thread::yield();
-    stopped.thread.request_stop();
-    stopped.Join();
-    EXPECT_EQ(stopped.result, RequestResult::Error);
-    EXPECT_EQ(stopped.error, "aborted");
-  }
+  server.Stall("y", 1, 10);
+  server.Put("y", Bytes(100'000));
+  Streams streams;
+  Streams::One missing(streams.all, {.url = server.Url("missing")}),
+      silent(streams.all, {.url = server.Url("x"), .responseTimeout = 0.1}),
+      stalled(streams.all, {.url = server.Url("y"), .stallTimeout = 0.1});
+  streams.Finish({&missing, &silent, &stalled});
+  EXPECT_EQ(missing.stream.Error(), "HTTP 404 Not Found");
+  EXPECT_EQ(silent.stream.Error(), "no answer in time");
+  EXPECT_EQ(stalled.stream.Error(), "the transfer has stalled");
+  EXPECT_EQ(stalled.data.size(), 10u);
 }
 
 }  // namespace

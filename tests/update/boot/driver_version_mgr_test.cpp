@@ -92,4 +92,11 @@ TEST(DriverUpdater, KeepsOnlyWhatTheListPromises) {
   EXPECT_EQ(game.Update("bad.ab"), "failed");
   EXPECT_FALSE(core::FileUtils::IsFileExists(game.InStore("bad.ab")));
   EXPECT_EQ(game.Update("gone.ab"), "failed");
+
+  // A process that dies while it replaces a file must not leave the old version's line.
+  std::filesystem::remove(game.InStore("good.ab"));
+  std::filesystem::create_directory(game.InStore("good.ab"));
+  EXPECT_EQ(game.Update("good.ab"), "failed");
+  game.Files().Init();
+  EXPECT_TRUE(game.Files().IsNeedToUpdate("good.ab"));
 }

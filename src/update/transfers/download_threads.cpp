@@ -1,0 +1,67 @@
+#include "update/transfers/download_threads.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <fcntl.h>
+#include <iterator>
+#include <unistd.h>
+
+#include "update/transfers/sw_downloader.h"
+
+namespace update {
+
+using Clock = SWDownloader::Clock;
+using std::chrono::milliseconds;
+
+DownloadThreads::DownloadThreads()
+    : _disk([this](const std::stop_token& stop) { Store(stop); }), _network([this](const std::stop_token& stop) { Drive(stop); }) {}
+
+DownloadThreads::~DownloadThreads() {
+  _network.request_stop();
+  streams->Wake();
+}
+
+void DownloadThreads::Begin(std::shared_ptr<SWDownloader> transfer) {
+  {
+    const std::lock_guard lock(_lock);
+    _new.push_back(std::move(transfer));
+  }
+  streams->Wake();
+}
+
+void DownloadThreads::Drive(const std::stop_token& stop) {
+  Transfers transfers;
+  while (!stop.stop_requested()) {
+    {
+      const std::lock_guard lock(_lock);
+      std::ranges::move(std::exchange(_new, {}), std::back_inserter(transfers));
+    }
+    const Clock::time_point now = Clock::now();
+    Clock::time_point next = now + std::chrono::hours(1);
+    for (const auto& transfer : transfers) next = std::min(next, transfer->Step(now));
+    const auto whole = std::ranges::stable_partition(transfers, [](const auto& transfer) { return !transfer->IsWhole(); });
+    if (!whole.empty()) {
+      const std::lock_guard lock(_lock);
+      std::ranges::move(whole, std::back_inserter(_whole));
+      transfers.erase(whole.begin(), whole.end());
+      _hasWhole.notify_one();
+    }
+    std::erase_if(transfers, [](const auto& transfer) { return transfer->IsEnded(); });
+    streams->Advance(std::chrono::ceil<milliseconds>(std::max(next - now, Clock::duration::zero())));
+  }
+}
+
+void DownloadThreads::Store(const std::stop_token& stop) {
+  for (std::unique_lock lock(_lock); _hasWhole.wait(lock, stop, [this] { return !_whole.empty(); }); lock.lock()) {
+    const Transfers group = std::exchange(_whole, {});
+    lock.unlock();
+    // Of everything written so far: the version list too, which has forgotten the old files by now.
+    int file = -1;
+    for (size_t i = 0; i < group.size() && file < 0; ++i) file = ::open(group[i]->Temporary().c_str(), O_RDONLY | O_CLOEXEC);
+    const int error = file >= 0 && ::syncfs(file) == 0 ? 0 : errno;
+    if (file >= 0) ::close(file);
+    for (const auto& transfer : group) transfer->MoveIntoPlace(error);
+  }
+}
+
+}  // namespace update

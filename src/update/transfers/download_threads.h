@@ -1,0 +1,43 @@
+// The two threads behind all downloads of files. One drives every transfer and sums up the bytes as they come. The other
+// makes sure of files that are whole, all that have gathered meanwhile with one sync, and moves them into their places: a
+// file counts from then on. Part of the player; `SWDownloader::Join` is the door.
+#pragma once
+
+#include <condition_variable>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "engine/web/http.h"
+
+namespace update {
+
+class SWDownloader;
+
+class DownloadThreads {
+ public:
+  DownloadThreads();
+  ~DownloadThreads();
+
+  void Begin(std::shared_ptr<SWDownloader> transfer);
+  // Whether any is under way: each holds the streams.
+  bool IsBusy() const { return streams.use_count() > 1; }
+
+  const std::shared_ptr<engine::HttpStreams> streams = std::make_shared<engine::HttpStreams>();
+  std::map<std::string, std::weak_ptr<SWDownloader>> byPath;  // main thread only
+
+ private:
+  using Transfers = std::vector<std::shared_ptr<SWDownloader>>;
+  void Drive(const std::stop_token& stop);
+  void Store(const std::stop_token& stop);
+
+  std::mutex _lock;
+  std::condition_variable_any _hasWhole;
+  Transfers _new, _whole;
+  std::jthread _disk, _network;  // last: they end first
+};
+
+}  // namespace update

@@ -5,6 +5,9 @@
 #include "animation_fx_sound/bones/custom_avatar.h"
 #include "animation_fx_sound/bones/flexchain.h"
 #include "animation_fx_sound/bones/shell_instance_controller.h"
+#include "animation_fx_sound/effects/frame_players.h"
+#include "animation_fx_sound/effects/line_laser.h"
+#include "animation_fx_sound/effects/render_effects.h"
 #include "engine/scene/component_type.h"
 
 namespace animation_fx_sound {
@@ -15,17 +18,27 @@ void RegisterComponents() {
   ComponentType::Register<FlexchainColliderV2>("FlexchainColliderV2");
   ComponentType::Register<FlexchainPlaneColliderV2>("FlexchainPlaneColliderV2");
   ComponentType::Register<FlexchainV2>("FlexchainV2");
+  ComponentType::Register<FrameDriver>("FrameDriver");
+  ComponentType::Register<FramePlayer_SequenceTex>("FramePlayer_SequenceTex");
+  ComponentType::Register<FramePlayer_Sprite>("FramePlayer_Sprite");
+  ComponentType::Register<IndirDiffLight>("IndirDiffLight");
+  ComponentType::Register<LineLaser>("LineLaser");
+  ComponentType::Register<LiquidVolumeBox>("LiquidVolumeBox");
   ComponentType::Register<MainSkeleton>("Plugins.Extend.CustomAvatar.MainSkeleton");
   ComponentType::Register<PlayableAnimation>("PlayableAnimatorNS.PlayableAnimation");
   ComponentType::Register<PlayableAnimator>("PlayableAnimatorNS.PlayableAnimator");
+  ComponentType::Register<RectMaskEx>("RectMaskEx");
   ComponentType::Register<ShellInstanceController>("ShellInstanceController");
+  ComponentType::Register<SimpleAnimate>("Game.Extend.Effect.SimpleAnimate");
   ComponentType::Register<SMRBindBone>("SMRBindBone");
+  engine::Assets::Register<SceneSHAsset>();
 }
 
 void BindAnimationFxSound(lua::Registry& registry) {
   RegisterComponents();
   BindAnimator(registry);
   BindBones(registry);
+  BindEffects(registry);
   BindSound(registry);
 }
 

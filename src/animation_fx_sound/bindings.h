@@ -12,6 +12,7 @@ void BindAnimationFxSound(lua::Registry& registry);
 
 void BindAnimator(lua::Registry& registry);
 void BindBones(lua::Registry& registry);
+void BindEffects(lua::Registry& registry);
 void BindSound(lua::Registry& registry);
 
 }  // namespace animation_fx_sound

@@ -15,6 +15,7 @@
 #include "platform_sdk/host/base_platform_sdk_helper.h"
 #include "platform_sdk/host/native_proxy.h"
 #include "render/bindings.h"
+#include "render/frame/default_pipeline.h"
 #include "resources/bindings.h"
 #include "resources/res_ctrl.h"
 #include "terrain/bindings.h"
@@ -40,6 +41,7 @@ struct BackdropShaders {
 void ConnectServices() {
   RegisterComponents();
   engine::Part<BackdropShaders>();
+  render::InstallDefaultPipeline();
   core::LuaScriptMgr::bindTypes() = [](lua::Registry& registry) {
     core::BindCore(registry);
     platform_sdk::BindPlatformSdk(registry);

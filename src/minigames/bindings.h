@@ -12,5 +12,6 @@ void BindMinigames(lua::Registry& registry);
 
 void BindDrawing(lua::Registry& registry);
 void BindHomeTerrain(lua::Registry& registry);
+void BindPinball(lua::Registry& registry);
 
 }  // namespace minigames

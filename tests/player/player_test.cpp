@@ -276,6 +276,32 @@ TEST_F(PlayerProgram, AGameSharesADrawingBoard) {
   EXPECT_EQ(played.output, "1\t0.5\n");
 }
 
+// Likewise the smallest game with an effect; the second one comes out of the pool at once.
+TEST_F(PlayerProgram, AGameShowsEffects) {
+  std::filesystem::create_directories(game + "/assets/fx");
+  ASSERT_TRUE(engine::ReplaceFile(game + "/assets/fx/hit.prefab", R"({
+    "TextMesh": {"text": "-5", "color": "#ff4000"},
+    "Game.Extend.Effect.SimpleAnimate": {"animType": "TRANSLATION", "speed": [0, 2, 0]}
+  })"));
+  Launcher(R"(return {start = function()
+    local FX = GameEngine.GameEffectNS
+    local effects = FX.EffectManager.GetInstance()
+    local function hit(place, seen)
+      return effects:CreateEffect(FX.EffectType.Fight, "fx/hit", false, true, place, seen)
+    end
+    hit(Engine.Vector3.New(1, 2, 0), function(effect)
+      print(effect.gameObject.transform.position.x)
+      effects:ClearEffect(effect)
+      local second = hit(Engine.Vector3.New(2, 2, 0))
+      print(second.gameObject.transform.position.x, hit(Engine.Vector3.New(100, 0, 0)))
+      Plugins.Utils.BaseNativeProxy.Exit()
+    end)
+  end})");
+  const auto played = Play(game + " --frames 300");
+  EXPECT_EQ(played.exitCode, 0);
+  EXPECT_EQ(played.output, "1\n2\tnil\n");
+}
+
 TEST_F(PlayerProgram, GoesOnWhenAScriptClosesTheScripts) {
   Launcher("return {start = function() Frame.Update:Add(function() LuaScriptMgr.Instance:Close() print('closed') end) end}");
   const auto played = Play(game + " --frames 300");

@@ -113,7 +113,10 @@ void UMain::CreateProc() {
   _duckModule->Init();
   AddModule(_duckModule, true, false, false);
   terrain::CameraUtils::SetScaneCameraActive(true);
-  if (const auto stack = terrain::CameraUtils::GetSceneCameraStack()) stack->push_back(terrain::CameraUtils::GetUICamera());
+  if (const auto stack = terrain::CameraUtils::GetSceneCameraStack()) {
+    engine::Camera* uiCamera = terrain::CameraUtils::GetUICamera();
+    if (std::ranges::find(*stack, uiCamera) == stack->end()) stack->push_back(uiCamera);  // the boot's own rig has it there
+  }
   if (GameObject* canvas = engine::Player::Current().Find("UIRoot/Canvas")) {
     _canvasBG = &ui::UniBG::Instance().AddBG(canvas->GetTransform());
     _baseModule->SetCanvasScale(canvas->GetComponent<engine::CanvasScaler>());

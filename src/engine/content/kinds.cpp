@@ -2,6 +2,7 @@
 #include "engine/animation/animator.h"
 #include "engine/animation/clip.h"
 #include "engine/animation/particle_system.h"
+#include "engine/animation/skeleton_animation.h"
 #include "engine/animation/trail_renderer.h"
 #include "engine/colliders/collider.h"
 #include "engine/colliders/physics_2d.h"
@@ -40,6 +41,7 @@ void Assets::RegisterComponents() {
   ComponentType::Register<Rigidbody2D>("Rigidbody2D");
   ComponentType::Register<Rigidbody>("Rigidbody");
   ComponentType::Register<Rigidbody2D>("Rigidbody2D");
+  ComponentType::Register<SkeletonAnimation>("SkeletonAnimation");
   ComponentType::Register<SkinnedMeshRenderer>("SkinnedMeshRenderer");
   ComponentType::Register<SortingGroup>("SortingGroup");
   ComponentType::Register<SphereCollider>("SphereCollider");

@@ -1,0 +1,95 @@
+// Frame-by-frame animation of the user interface. A `FrameDriver` steps the players on its object and below it,
+// hidden ones included: `FramePlayer_SequenceTex` tells a material's shader which cell of a sheet to show,
+// `FramePlayer_Sprite` swaps the sprites of an image. Configured by content; scripts don't see them.
+#pragma once
+
+#include <limits>
+#include <vector>
+
+#include "engine/ui/raw_image.h"
+#include "engine/ui/ui_image.h"
+
+namespace animation_fx_sound {
+
+// All counted in steps. Frame numbers go on from one clip to the next; pauses hold the last frame.
+struct PlayClipInfo {
+  int startSleepFrame = 0, clipFrame = 16, endSleepFrame = 0;
+  static void Fields(auto& f) {
+    f("startSleepFrame", &PlayClipInfo::startSleepFrame);
+    f("clipFrame", &PlayClipInfo::clipFrame);
+    f("endSleepFrame", &PlayClipInfo::endSleepFrame);
+  }
+};
+
+class IFramePlayer : public engine::Component {
+ public:
+  static void Fields(auto& f) {
+    f("frameUpdateDuration", &IFramePlayer::frameUpdateDuration);
+    f("isLoop", &IFramePlayer::isLoop);
+    f("playInfo", &IFramePlayer::playInfo);
+  }
+
+  float frameUpdateDuration = 0.3f;  // seconds a step
+  bool isLoop = true;
+  std::vector<PlayClipInfo> playInfo;
+
+  void Init();
+  void ReStart();
+  void UpdateFrame();
+  bool IsPlaying();
+
+ private:
+  // Complains when what it needs is missing.
+  virtual bool FindGraphic() = 0;
+  virtual bool HasGraphic() const = 0;
+  virtual int FrameCount() const { return std::numeric_limits<int>::max(); }
+  virtual void Show(int frame) = 0;  // -1 in a pause before the first one
+
+  bool isPlaying = false;
+  size_t currentIndex = 0;
+  float duration = 0;
+  std::vector<int> aniFrameQueue;  // the frame of each step
+};
+
+class FramePlayer_SequenceTex : public IFramePlayer {
+ public:
+  static void Fields(auto& f) { IFramePlayer::Fields(f); }
+
+ private:
+  bool FindGraphic() override;
+  bool HasGraphic() const override { return rImage && material; }
+  void Show(int frame) override;
+
+  engine::Ref<engine::RawImage> rImage;
+  engine::Ref<engine::Material> material;
+};
+
+class FramePlayer_Sprite : public IFramePlayer {
+ public:
+  static void Fields(auto& f) {
+    IFramePlayer::Fields(f);
+    f("spriteList", &FramePlayer_Sprite::spriteList);
+  }
+
+  std::vector<engine::Ref<engine::Sprite>> spriteList;
+
+ private:
+  bool FindGraphic() override;
+  bool HasGraphic() const override { return bool(image); }
+  int FrameCount() const override { return int(spriteList.size()); }
+  void Show(int frame) override;
+
+  engine::Ref<engine::UiImage> image;
+};
+
+class FrameDriver : public engine::Component {
+ public:
+  void OnEnable() override;
+  void OnFrame() override;
+  void OnDisable() override { playerList.clear(); }
+
+ private:
+  std::vector<engine::Ref<IFramePlayer>> playerList;
+};
+
+}  // namespace animation_fx_sound

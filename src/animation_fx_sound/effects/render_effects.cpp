@@ -1,0 +1,96 @@
+#include "animation_fx_sound/effects/render_effects.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/player.h"
+#include "engine/scene/game_object.h"
+#include "engine/ui/rect_transform.h"
+
+namespace animation_fx_sound {
+
+using engine::Vector3;
+
+void RectMaskEx::OnEnable() {
+  Mask::OnEnable();
+  Refresh();
+}
+
+void RectMaskEx::Refresh(const engine::GameObject& object) const {
+  static const engine::PropertyId MinX = "_MinX", MinY = "_MinY", MaxX = "_MaxX", MaxY = "_MaxY";
+  if (!GetRect()) return;
+  const auto corners = GetRect()->WorldCorners();
+  for (engine::Renderer* renderer : object.GetComponentsInChildren<engine::Renderer>())
+    if (engine::Material* material = renderer->GetMaterial()) {
+      material->SetFloat(MinX, corners[0].x);
+      material->SetFloat(MinY, corners[0].y);
+      material->SetFloat(MaxX, corners[2].x);
+      material->SetFloat(MaxY, corners[2].y);
+    }
+}
+
+void SimpleAnimate::OnStart() {
+  if (!_tm) _tm = &GetTransform();
+  _origScale = _tm->localScale;
+  _origPos = _tm->localPosition;
+}
+
+void SimpleAnimate::OnFrame() {
+  if (!_tm) return;
+  const engine::Clock& clock = engine::Player::Current().clock;
+  const float time = unscaleFlag ? clock.UnscaledDeltaTime() : clock.DeltaTime();
+  if (animType == SimpleAnimateType::ROTATION) {
+    _tm->localRotation = (_tm->localRotation * engine::Quaternion::FromEuler(speed * time)).Normalized();
+  } else if (cycleTime > 0) {
+    _curCycleTime = std::fmod(_curCycleTime + time, cycleTime);
+    const Vector3 way = speed * std::min(_curCycleTime, cycleTime - _curCycleTime);
+    if (animType == SimpleAnimateType::TRANSLATION) _tm->localPosition = _origPos + way;
+    if (animType == SimpleAnimateType::SCALE) _tm->localScale = _origScale + way;
+  }
+}
+
+void LiquidVolumeBox::OnEnable() {
+  const auto* renderer = Owner().GetComponent<engine::Renderer>();
+  bottleLiquidMat = renderer ? renderer->SharedMaterial() : nullptr;
+  if (!bottleBox) bottleBox = Owner().GetComponent<engine::BoxCollider>();
+  _place.reset();
+  WriteVolume(false);
+}
+
+void LiquidVolumeBox::WriteVolume(bool mayCalm) {
+  static const engine::PropertyId Volum = "_Volum";
+  if (!bottleLiquidMat || !bottleBox || !bottleLiquidMat->properties.Has(Volum)) return;
+  const auto place = engine::Matrix4x4::LocalToWorld(GetTransform());
+  if (place != _place) {
+    _place = place;
+    const engine::Bounds box = engine::Bounds{bottleBox->center, bottleBox->size * 0.5f}.Moved(place);
+    volum = {box.Max().y, box.Min().y, 2};
+  } else if (mayCalm) {
+    volum.z -= volum.z * std::clamp(engine::Player::Current().clock.DeltaTime() * 0.4f, 0.0f, 1.0f);
+  }
+  bottleLiquidMat->SetVector(Volum, {volum.x, volum.y, volum.z, 0});
+}
+
+void IndirDiffLight::SetSceneSH(SceneSHAsset* inputAsset) {
+  if (inputAsset) shAsset = inputAsset;
+  auto& scene = engine::Part<engine::RenderSettings>();
+  scene.ambientMode = engine::AmbientMode::Custom;
+  scene.ambientIntensity = 1;
+  scene.ambientProbe = shAsset ? shAsset->sh : originSceneSH;
+}
+
+void IndirDiffLight::RecordSceneIndirData() {
+  const auto& scene = engine::Part<engine::RenderSettings>();
+  originSceneSH = scene.ambientProbe;
+  originAmbientMode = scene.ambientMode;
+  originAmbientIntensity = scene.ambientIntensity;
+}
+
+void IndirDiffLight::ReSetSceneIndirData() const {
+  auto& scene = engine::Part<engine::RenderSettings>();
+  scene.ambientProbe = originSceneSH;
+  scene.ambientMode = originAmbientMode;
+  scene.ambientIntensity = originAmbientIntensity;
+}
+
+}  // namespace animation_fx_sound

@@ -1,0 +1,106 @@
+// Small components that content carries, each by itself: they feed a shader, or the scene's light, from the objects
+// near them. Scripts don't see them.
+#pragma once
+
+#include <optional>
+
+#include "engine/colliders/collider.h"
+#include "engine/graphics/render_settings.h"
+#include "engine/graphics/renderer.h"
+#include "engine/ui/mask.h"
+
+namespace animation_fx_sound {
+
+// A mask that clips particles and meshes below it too: their materials, a copy for each, get its rectangle in the
+// world.
+class RectMaskEx : public engine::Mask {
+ public:
+  static void Fields(auto& f) { Mask::Fields(f); }
+
+  void Refresh() { Refresh(Owner()); }
+  // The same for what lies elsewhere.
+  void Refresh(const engine::GameObject& object) const;
+
+  void OnEnable() override;
+  void OnRectChanged() override { Refresh(); }
+};
+
+enum class SimpleAnimateType { TRANSLATION, SCALE, ROTATION };
+
+// Turns steadily, or goes there and back in size or place, while it is seen.
+class SimpleAnimate : public engine::Component {
+ public:
+  static void Fields(auto& f) {
+    f("animType", &SimpleAnimate::animType);
+    f("speed", &SimpleAnimate::speed);
+    f("cycleTime", &SimpleAnimate::cycleTime);
+    f("unscaleFlag", &SimpleAnimate::unscaleFlag);
+    f("_tm", &SimpleAnimate::_tm);
+  }
+
+  SimpleAnimateType animType = SimpleAnimateType::ROTATION;
+  engine::Vector3 speed;  // units, sizes or degrees a second
+  float cycleTime = 1;    // seconds there and back
+  bool unscaleFlag = true;
+  engine::Ref<engine::Transform> _tm;  // what moves; null = its own object
+
+  void OnStart() override;
+  void OnFrame() override;
+  void OnVisible(bool visible) override { SetEnabled(visible); }
+
+ private:
+  float _curCycleTime = 0;
+  engine::Vector3 _origScale{1, 1, 1}, _origPos;
+};
+
+// Tells the shader of a bottle's liquid how high in the world the bottle reaches, and how much the liquid sloshes: that
+// leaps up when the bottle moves, and dies away. Bottles that share a material show the last one's.
+class LiquidVolumeBox : public engine::Component {
+ public:
+  static void Fields(auto& f) { f("bottleBox", &LiquidVolumeBox::bottleBox); }
+
+  engine::Ref<engine::BoxCollider> bottleBox;  // null = the one on its object
+
+  void OnEnable() override;
+  void OnFrame() override { WriteVolume(true); }
+  void OnDisable() override { WriteVolume(false); }
+
+ private:
+  void WriteVolume(bool mayCalm);
+
+  engine::Ref<engine::Material> bottleLiquidMat;
+  std::optional<engine::Matrix4x4> _place;  // where the bottle was
+  engine::Vector3 volum;                    // top, bottom, slosh
+};
+
+class SceneSHAsset : public engine::AssetOf<SceneSHAsset> {
+ public:
+  static constexpr const char* KindName = "sceneLight";
+  static void Fields(auto& f) { f("sh", &SceneSHAsset::sh); }
+  engine::SphericalHarmonics sh;
+};
+
+// Puts stored light in place of the scene's own while it is enabled. One at a time: a second one takes the first one's
+// light for the scene's.
+class IndirDiffLight : public engine::Component {
+ public:
+  static void Fields(auto& f) { f("shAsset", &IndirDiffLight::shAsset); }
+
+  engine::Ref<SceneSHAsset> shAsset;  // null = the scene's light stays, but nothing else changes it
+
+  void SetSceneSH(SceneSHAsset* inputAsset);
+  void RecordSceneIndirData();
+  void ReSetSceneIndirData() const;
+
+  void OnCreate() override { RecordSceneIndirData(); }
+  void OnEnable() override { SetSceneSH(nullptr); }
+  void OnDisable() override { ReSetSceneIndirData(); }
+  void OnDestroy() override { ReSetSceneIndirData(); }
+
+ private:
+  engine::SphericalHarmonics originSceneSH;
+  engine::AmbientMode originAmbientMode = engine::AmbientMode::Skybox;
+  float originAmbientIntensity = 1;
+};
+
+}  // namespace animation_fx_sound

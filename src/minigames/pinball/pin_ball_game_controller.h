@@ -1,0 +1,192 @@
+// The pinball game that a screen can hold: the player aims, all balls fly, numbered shapes lose what hits them and rise
+// with each turn; none may reach the danger line. Scripts describe a stage, begin it, and keep the score by the
+// callbacks.
+//
+// This is the one door for scripts and scene; rounds are run here, and the rest by the objects behind: rack, targets,
+// aim, display, effects. The object's children "BallPool", "ShapePool", "Gate", "Boundary" and "Boundary_bottom" are
+// the board.
+//
+// A callback may do anything, also begin the stage anew in the middle of a blow. So whoever calls one asks whether the
+// stage is still the same, and else leaves all as it is:
+//
+//   if (!_game.Tell(_game.onHit, index, damage)) return;
+#pragma once
+
+#include <algorithm>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/callback.h"
+#include "engine/console.h"
+#include "engine/scene/game_object.h"
+#include "minigames/pinball/aim.h"
+#include "minigames/pinball/ball_rack.h"
+#include "minigames/pinball/display.h"
+#include "minigames/pinball/effect_pool.h"
+#include "minigames/pinball/stage_layout.h"
+#include "minigames/pinball/target_field.h"
+
+namespace minigames {
+
+class PinBallGameController : public engine::Component {
+ public:
+  using Game = PinBallGameController;
+  static void Fields(auto& f) {
+    f("initialBallCount", &Game::initialBallCount);
+    f("launchInterval", &Game::launchInterval);
+    f("turnTimeout", &Game::turnTimeout);
+    f("stalledBallSpeedThreshold", &Game::stalledBallSpeedThreshold);
+    f("stalledBallDurationThreshold", &Game::stalledBallDurationThreshold);
+    f("maxLineLength", &Game::maxLineLength);
+    f("minForce", &Game::minForce);
+    f("maxForce", &Game::maxForce);
+    f("stageStartInputDelay", &Game::stageStartInputDelay);
+    f("gravityScale", &Game::gravityScale);
+    f("trajectorySteps", &Game::trajectorySteps);
+    f("maxBounces", &Game::maxBounces);
+    f("recoveryMoveSpeed", &Game::recoveryMoveSpeed);
+    f("recoveryPullForce", &Game::recoveryPullForce);
+    f("recoveryArriveDistance", &Game::recoveryArriveDistance);
+  }
+
+  int32_t initialBallCount = 10;  // without a loadout
+  float launchInterval = 0.085f;  // seconds from ball to ball
+  float turnTimeout = 60;         // then all balls that still fly are taken back
+  float stalledBallSpeedThreshold = 0.12f, stalledBallDurationThreshold = 0.45f;
+  float maxLineLength = 4, minForce = 4, maxForce = 16;  // the force grows with the way from the gate to the finger
+  float stageStartInputDelay = 1;
+  float gravityScale = 3;  // of a ball that has touched something
+  int32_t trajectorySteps = 30, maxBounces = 2;
+  float recoveryMoveSpeed = 9, recoveryPullForce = 36, recoveryArriveDistance = 0.12f;
+
+  // --- For the scripts
+
+  engine::Callback<void(int32_t unitIndex, int32_t damage)> onHit;
+  engine::Callback<void()> onCollision;
+  engine::Callback<void(int32_t unitIndex, int32_t scoreMultiplier)> onKill;
+  engine::Callback<void(int32_t propId, int32_t scoreMultiplier)> onPropHit, onPropCollected;
+  engine::Callback<void(int32_t ballsStillOut)> onBallLost;
+  engine::Callback<void(int32_t remaining)> onBallFired;
+  engine::Callback<void(int32_t turn)> onRoundEnd;
+  engine::Callback<void(const std::string& reason)> onGameOver;  // "danger_line" or "target_score"
+  engine::Callback<void(int32_t waveNumber)> onWaveCleared;
+  engine::Callback<void()> onAllCleared;
+
+  // Before a stage begins.
+  void SetStageParams(int32_t initBallCount, float ballSpeed, float ballInterval, float newGravityScale,
+                      float bounceRatio, float dangerLineRatio, int32_t baseDamage);
+  void SetInitialBallLoadout(const std::string& loadoutJson);
+  void LoadLayout(const std::string& layoutJson);
+
+  void BeginStage();
+  void ResetStage() { BeginStage(); }
+  void PauseGame();
+  void ResumeGame();
+  void RequestFinishAfterRoundEnd() { _finishAfterRoundEnd = true; }
+  bool IsNextRoundDanger() const { return _targets.ReachesDangerLine(true); }
+
+  void AddBall(const PinBallGameBall* sourceBall) { _rack.AddBall(sourceBall ? sourceBall->Data() : _defaultBall); }
+  void ApplyPropEffects(engine::Vector3 centerLocalPos, const std::vector<PropEffectData>& effects,
+                        PinBallGameBall* triggerBall, PinBallGamePropTrigger* sourceProp) {
+    _targets.ApplyPropEffects(centerLocalPos, effects, triggerBall, sourceProp);
+  }
+  void OnPropHit(int32_t propId, int32_t scoreMultiplier) { Tell(onPropHit, propId, std::max(1, scoreMultiplier)); }
+  void OnPropCollected(int32_t propId, int32_t scoreMultiplier) {
+    Tell(onPropCollected, propId, std::max(1, scoreMultiplier));
+  }
+  void OnBallCollision() { Tell(onCollision); }
+  void OnBallHitShape(PinBallGameBall* ball, PinBallGameShape* shape);
+  void OnBallHitRecoveryBoundary(PinBallGameBall* ball) { _rack.BeginBallRecovery(ball); }
+  bool IsBoundaryCollider(const engine::Collider2D* collider) const;
+  bool IsBallRecoveryCollider(const engine::Collider2D* collider) const;
+  void LogBoundaryHit(const engine::Collider2D* collider, const std::string& hitPhase,
+                      engine::Vector3 ballLocalPos) const;
+  void PlayDeathFx(const std::string& fxId, engine::Vector3 localPos) { _effects.PlayDeathFx(fxId, localPos); }
+  void RemoveProp(const engine::GameObject* propGo) { _targets.RemoveProp(propGo); }
+
+  void SetupRTInput(const engine::RectTransform* rtRect) { _display.SetupRTInput(rtRect); }
+  void SetupUICameraMode(engine::RectTransform* areaRect);
+  void SetupOverlayMode(engine::RectTransform* areaRect) { SetupUICameraMode(areaRect); }
+  void SetSortingOrderBase(int32_t sortingOrder) { _display.SetSortingOrderBase(sortingOrder); }
+  void ApplySortingToRenderer(engine::Renderer* renderer) const;
+
+  int32_t BallCount() const { return _rack.Count(); }
+  int32_t SortingOrder() const { return _display.SortingOrder(); }
+
+  // --- For the pieces and the objects behind
+
+  // False when the stage has ended meanwhile. What the callback throws goes to the console.
+  template <class... A>
+  bool Tell(const engine::Callback<void(A...)>& callback, std::type_identity_t<A>... arguments) {
+    const int stage = _stage;
+    engine::Console::Guard([&] { callback(arguments...); });
+    return _stage == stage;
+  }
+  // Another number for each stage.
+  int Stage() const { return _stage; }
+  bool IsPaused() const { return _state == State::Paused; }
+
+  PinBallDisplay& Display() { return _display; }
+  engine::Transform* BallPool() const { return _ballPool.Get(); }
+  engine::Transform* ShapePool() const { return _shapePool.Get(); }
+  float BallRadius() const { return _rack.BallRadius(); }
+  float BallSpeed() const { return _ballSpeed; }
+  float BounceRatio() const { return _bounceRatio; }
+  bool IsBelowGate(const engine::Collider2D& collider) const;
+  // The box's upper edge on the board.
+  float TopLocalY(const engine::Bounds& world) const { return GetTransform().InverseTransformPoint(world.Max()).y; }
+
+  // A copy of a template, not switched on yet, that balls bounce off.
+  engine::GameObject& Spawn(const engine::GameObject& original, engine::Transform& pool);
+  // What is left of this frame happens without it.
+  static void Discard(engine::GameObject& object);
+
+  void OnStart() override { EnsureInit(); }
+  void OnFrame() override;
+  void OnDestroy() override;
+
+ private:
+  enum class State { WaitingForInput, Shooting, GameOver, Paused };
+
+  void EnsureInit();
+  void LogBoundary(const char* label, const engine::Transform* root) const;
+  void UpdateBounceMaterial();
+  void ApplyBounceMaterial(const engine::GameObject& object) const;
+
+  void ClearAll();
+  void StartNewTurn(bool spawnNextWave);
+  void BeginLaunch();
+  void UpdateShooting();
+  void EndRound();
+  // A pause outlasts what a callback's caller goes on with.
+  void Enter(State state) { (IsPaused() ? _stateBeforePause : _state) = state; }
+  void ShowGate(bool isShown) const;
+
+  PinBallDisplay _display{*this};
+  PinBallEffectPool _effects{*this};
+  PinBallRack _rack{*this};
+  PinBallTargetField _targets{*this};
+  PinBallAim _aim{*this};
+
+  engine::Ref<engine::Transform> _ballPool, _shapePool, _gate, _boundary, _boundaryBottom;
+  engine::Ref<engine::PhysicsMaterial2D> _bounceMaterial;
+  bool _initialized = false;
+
+  std::optional<StageLayout> _layout;
+  std::vector<BallLoadoutEntryData> _initialBallLoadout;
+  BallData _defaultBall;
+  int32_t _baseDamage = 1;
+  float _ballSpeed = 1, _bounceRatio = 1;
+
+  State _state = State::GameOver;  // until a stage begins, a finger starts nothing
+  State _stateBeforePause = State::GameOver;
+  int _stage = 0;
+  int32_t _turn = 0;
+  size_t _currentWave = 0;
+  float _shootTimer = 0;
+  double _inputUnlockTime = 0;
+  bool _finishAfterRoundEnd = false;
+};
+
+}  // namespace minigames

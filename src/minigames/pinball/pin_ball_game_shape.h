@@ -1,0 +1,67 @@
+// A numbered block on a pinball board. Hits take from its number; at 0 it tells so and goes. Its picture follows the
+// number.
+#pragma once
+
+#include <string>
+
+#include "engine/callback.h"
+#include "engine/graphics/sorting_group.h"
+#include "minigames/pinball/number_text.h"
+#include "minigames/pinball/sprite_request.h"
+
+namespace minigames {
+
+class PinBallGameController;
+
+class PinBallGameShape : public engine::Component {
+ public:
+  static constexpr float HitAlphaDuration = 0.08f;  // seconds of the flash after a hit
+  static constexpr float HitAlphaMinScale = 0.78f;
+
+  engine::Ref<PinBallGameController> controller;
+  int32_t unitIndex = 0;
+  std::string DeathFxId;
+  engine::Callback<void(PinBallGameShape*)> onDestroyed;
+
+  // Once, after its object has got its place.
+  void Init(int32_t hp, int32_t unitIdx, float moveDistance);
+  void TakeDamage(int32_t dmg, int32_t scoreMultiplier = 1);
+
+  int32_t HP() const { return _hp; }
+  float MoveDistance() const { return _moveDistance; }  // each turn, in units of the field
+  int32_t LastScoreMultiplier() const { return _lastScoreMultiplier; }
+  // It has told of its death, and goes with the frame. One that came with a number of 0 lives for good.
+  bool IsDead() const { return _isDead; }
+
+  // From 1 to 9, by the number.
+  static int GetTierIndex(int32_t hp);
+  static const char* GetTierSpritePackageName(int32_t hp);
+  static std::string GetTierSpriteName(const std::string& shapeKey, int32_t hp);
+
+  // "triangle", "square", "circle" or "pentagon" is part of the name, in any case.
+  static bool IsNamedAfter(std::string_view name, std::string_view key);
+
+  void OnFrame() override;
+  void OnDisable() override { RestoreTemplateLook(); }
+  void OnDestroy() override { _sprite.Cancel(); }
+
+ private:
+  std::string ResolveShapeKey() const;
+  void UpdateDisplay();
+  void TickHitAlpha(float deltaTime);
+  void ApplyCurrentLook();
+  void RestoreTemplateLook();
+
+  int32_t _hp = 0, _lastScoreMultiplier = 1;
+  float _moveDistance = 0;
+  bool _isDead = false;
+  PinBallNumber _number;
+  SpriteRequest _sprite;
+  std::string _shapeKey;
+  engine::Ref<engine::SpriteRenderer> _sr;
+  engine::Ref<engine::Material> _templateSharedMaterial;
+  engine::Color _templateColor{1, 1, 1, 1};
+  float _hitAlphaRemainTime = 0;
+};
+
+}  // namespace minigames

@@ -1,0 +1,40 @@
+// The sprite of an atlas that a piece of the board shows: asked for once, given back when another takes its place or
+// the piece ends. Its holder must outlive it or call `Cancel`.
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "resources/pictures/sprite_manager_ii.h"
+
+namespace minigames {
+
+class SpriteRequest {
+ public:
+  SpriteRequest() = default;
+  SpriteRequest(const SpriteRequest&) = delete;
+
+  // Nothing happens when it is the one asked for last. `show` may be called before this returns.
+  void Load(const std::string& package, const std::string& name, std::function<void(engine::Sprite&)> show) {
+    if (package == _package && name == _name) return;
+    Cancel();
+    _package = package;
+    _name = name;
+    _handle = resources::SpriteManagerII::Instance().LoadSprite(
+        package, name, [name, show = std::move(show)](engine::Sprite* sprite) {
+          if (sprite && sprite->Name() == name) show(*sprite);
+        });
+  }
+  void Cancel() {
+    if (_handle) resources::SpriteManagerII::Instance().CancelLoadSprite(_package, _name, _handle);
+    _handle = nullptr;
+    _package.clear();
+    _name.clear();
+  }
+
+ private:
+  std::string _package, _name;
+  resources::SpriteCallback _handle;
+};
+
+}  // namespace minigames

@@ -1,0 +1,66 @@
+// The shapes and props on a pinball board: makes them from the layout, lifts them each turn, and does what explosions
+// do. For the board's controller.
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "engine/scene/game_object.h"
+#include "minigames/pinball/stage_layout.h"
+
+namespace minigames {
+
+class PinBallGameBall;
+class PinBallGameController;
+class PinBallGamePropTrigger;
+class PinBallGameShape;
+
+class PinBallTargetField {
+ public:
+  explicit PinBallTargetField(PinBallGameController& game) : _game(game) {}
+
+  // Takes the children of the pool as templates: props have numbers for names, shapes all others.
+  void CacheShapeTemplates();
+  void SpawnUnitsFromData(const std::vector<UnitData>& units);
+  void SpawnPropsFromData(const std::vector<PropData>& props);
+  void Clear();
+
+  void MoveShapesUp();
+  // Whether a shape touches the line now, or will after the next rise.
+  bool ReachesDangerLine(bool afterNextRise) const;
+
+  int Alive() const { return _activeUnitCount; }
+  void RemoveProp(const engine::GameObject* prop);
+  void CleanDestroyedShapes();
+
+  void ApplyPropEffects(engine::Vector3 center, const std::vector<PropEffectData>& effects,
+                        PinBallGameBall* triggerBall, PinBallGamePropTrigger* sourceProp);
+
+ private:
+  using Prop = engine::Ref<engine::GameObject>;
+
+  const engine::GameObject* PickTemplate(int32_t propId) const;
+  template <class Data> engine::GameObject& Spawn(const engine::GameObject& original, const Data& data, int order);
+  void OnShapeDestroyed(PinBallGameShape* shape);
+
+  float GetShapeTopLocalY(const PinBallGameShape& shape) const;
+  float GetPropTopLocalY(const engine::GameObject& prop) const;
+
+  // From the last shape to the first, as long as this stage lasts; `hit` may end shapes.
+  template <class F> void ForEachShapeWithin(engine::Vector3 center, float radius, F hit);
+  void DamageShapesInRadius(engine::Vector3 center, float radius, int32_t damage);
+  void DamagePropsInRadius(engine::Vector3 center, float radius, int32_t damage,
+                           const PinBallGamePropTrigger* sourceProp, PinBallGameBall* triggerBall);
+  void DestroyShapesInRadius(engine::Vector3 center, float radius);
+  float ScreenPixelsToLocalDistance(float pixels) const;
+
+  PinBallGameController& _game;
+  std::vector<engine::Ref<engine::GameObject>> _shapeTemplates;
+  std::map<std::string, engine::Ref<engine::GameObject>, std::less<>> _shapeTemplateByName;
+  std::vector<engine::Ref<PinBallGameShape>> _activeShapes;
+  std::vector<Prop> _propObjects;
+  int32_t _unitIndexCounter = 0, _activeUnitCount = 0;
+};
+
+}  // namespace minigames

@@ -1,0 +1,80 @@
+#include "animation_fx_sound/effects/frame_players.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/scene/game_object.h"
+#include "support/game_fixture.h"
+
+namespace {
+
+using namespace animation_fx_sound;
+using namespace engine;
+
+constexpr float Step = 0.25f;
+
+struct FramePlayers : testing::Test {
+  static void Configure(IFramePlayer& player, std::vector<PlayClipInfo> clips, bool isLoop) {
+    player.frameUpdateDuration = Step;
+    player.playInfo = std::move(clips);
+    player.isLoop = isLoop;
+  }
+  // What is shown after each of so many frames.
+  std::string Play(int frames, const std::function<int()>& shown) {
+    std::string all;
+    for (; frames > 0; --frames) {
+      game.Frames(1, Step);
+      all += std::to_string(shown()) + " ";
+    }
+    return all;
+  }
+  GameFixture game;
+  GameObject& sheet = GameObject::Create("sheet");
+};
+
+TEST_F(FramePlayers, TellTheShaderWhichCellToShow) {
+  auto& material = Assets::Create<Material>("sheet", &Assets::Create<Shader>("sheet"));
+  const auto frame = [&] { return int(material.properties.Float("_FrameCtrlIndex")); };
+  sheet.AddComponent<RectTransform>();
+  sheet.AddComponent<RawImage>().SetMaterial(&material);
+  auto& player = sheet.AddComponent<FramePlayer_SequenceTex>();
+  Configure(player, {{.startSleepFrame = 2, .clipFrame = 3, .endSleepFrame = 1}, {.clipFrame = 2}}, true);
+  auto& driver = sheet.AddComponent<FrameDriver>();
+  EXPECT_TRUE(game.console.Has("FramePlayer_SequenceTex Shader not exist: _FrameCtrlIndex"));
+  EXPECT_FALSE(player.IsPlaying());
+
+  driver.SetEnabled(false);
+  material.SetFloat("_FrameCtrlIndex", 9);
+  material.SetFloat("_ScriptCtrlFrame", 0);
+  driver.SetEnabled(true);
+  EXPECT_EQ(material.properties.Float("_ScriptCtrlFrame"), 1);
+  // The first frame only gathers time.
+  EXPECT_EQ(Play(11, frame), "9 0 0 0 1 2 2 3 4 0 0 ");
+  driver.SetEnabled(false);
+  EXPECT_EQ(Play(3, frame), "0 0 0 ");
+}
+
+TEST_F(FramePlayers, SwapSpritesOfHiddenObjectsToo) {
+  sheet.AddComponent<FrameDriver>().SetEnabled(false);
+  GameObject& picture = GameObject::Create("picture", &sheet.GetTransform());
+  picture.AddComponent<RectTransform>();
+  auto& image = picture.AddComponent<UiImage>();
+  auto& player = picture.AddComponent<FramePlayer_Sprite>();
+  player.spriteList = {&Assets::Create<Sprite>("a"), &Assets::Create<Sprite>("b")};
+  Configure(player, {{.startSleepFrame = 1}}, false);
+  picture.SetActive(false);
+  sheet.GetComponent<FrameDriver>()->SetEnabled(true);
+  const auto shown = [&] {
+    if (!image.GetSprite()) return image.GetColor().a == 0 ? -1 : -2;
+    return image.GetSprite() == player.spriteList[0] ? 0 : 1;
+  };
+  EXPECT_EQ(Play(5, shown), "-2 -1 0 1 1 ");
+  EXPECT_TRUE(player.IsPlaying());
+  game.Frames(1, Step);
+  EXPECT_FALSE(player.IsPlaying());
+  player.ReStart();
+  EXPECT_EQ(Play(3, shown), "1 -1 0 ");
+  GameObject::DestroyNow(&image);
+  EXPECT_FALSE(player.IsPlaying());
+}
+
+}  // namespace

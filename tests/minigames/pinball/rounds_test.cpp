@@ -1,0 +1,55 @@
+// Whole rounds, played by a finger.
+#include "minigames/pinball/pinball_board.h"
+
+namespace minigames {
+
+TEST(PinballRounds, AreWonWhenNothingIsLeft) {
+  PinballBoard board;
+  board.Begin("{initial_units = {{x = 0.5, y = 0.6, prop_id = 7011005, hp = 1}}}");
+  EXPECT_TRUE(board.PlayRound({0.1f, -3}));
+  EXPECT_EQ(board.Heard(), "BallFired(0) Collision() Kill(0,1) Hit(0,1) BallLost(0) RoundEnd(1) AllCleared()");
+  board.Frames(100);
+  EXPECT_EQ(board.Heard(), "") << "the game is over";
+}
+
+TEST(PinballRounds, BringAWaveEach) {
+  PinballBoard board;
+  board.Begin("{waves = {{units = {{x = 0.1, y = 0.7, hp = 100}}}, {units = {{x = 0.9, y = 0.7, hp = 1}}}}}");
+  EXPECT_TRUE(board.PlayRound({0, -3}));
+  EXPECT_EQ(board.Heard(), "BallFired(0) BallLost(0) RoundEnd(1) WaveCleared(1)");
+  EXPECT_TRUE(board.PlayRound({0, -3}));
+  EXPECT_EQ(board.Heard(), "BallFired(0) BallLost(0) RoundEnd(2) WaveCleared(2)");
+  board.Run("game:RequestFinishAfterRoundEnd()");
+  EXPECT_TRUE(board.PlayRound({0, -3}));
+  EXPECT_EQ(board.Heard(), "BallFired(0) BallLost(0) RoundEnd(3) GameOver(target_score)");
+}
+
+TEST(PinballRounds, AreLostAtTheDangerLine) {
+  PinballBoard board;
+  // A prop stops there and harms nobody.
+  board.Begin("{initial_units = {{x = 0.1, y = 0.36, hp = 9, move_distance = 0.06}}, "
+              "initial_props = {{x = 0.9, y = 0.36, prop_id = 2, hp = 9, move_distance = 0.5}}}");
+  EXPECT_EQ(board.Eval("game:IsNextRoundDanger()"), "false");
+  EXPECT_TRUE(board.PlayRound({0, -3}));
+  const auto* prop = board.All<PinBallGamePropTrigger>()[0];
+  EXPECT_FLOAT_EQ(prop->GetTransform().localPosition.y + 0.3f, 2.78f);
+  EXPECT_EQ(board.Eval("game:IsNextRoundDanger()"), "true");
+  board.Heard();
+  EXPECT_TRUE(board.PlayRound({0, -3}));
+  EXPECT_EQ(board.Heard(), "BallFired(0) BallLost(0) RoundEnd(2) GameOver(danger_line)");
+  EXPECT_TRUE(board.console.Has("[PinBallGame] 游戏结束！坚持了 2 回合"));
+
+  board.Begin("{initial_units = {{x = 0.5, y = 0.1, hp = 1}}}");
+  EXPECT_EQ(board.Heard(), "GameOver(danger_line)");
+}
+
+TEST(PinballRounds, AreNotLostByAShapeThatHasJustDied) {
+  PinballBoard board;
+  board.Begin("{initial_units = {{x = 0.1, y = 0.3, hp = 9, move_distance = 0.1}}, waves = {{wave_index = 1}}}");
+  board.Run(
+      "game.onBallLost = function() game:ApplyPropEffects(Engine.Vector3.New(0, 0, 0), {{destroy = 9}}, nil) end");
+  EXPECT_TRUE(board.PlayRound({0, -3}));
+  EXPECT_EQ(board.Heard(), "BallFired(0) Hit(0,9) Kill(0,1) RoundEnd(1) WaveCleared(1)");
+}
+
+}  // namespace minigames

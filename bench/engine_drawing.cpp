@@ -61,6 +61,19 @@ void LandInHundredBlocks(benchmark::State& state) {
 }
 BENCHMARK(LandInHundredBlocks)->Unit(benchmark::kMillisecond);
 
+// What panels of one colour are: a white pixel, stretched and tinted.
+void PlainArea(benchmark::State& state) {
+  Land land;
+  auto& panel = GameObject::Create("panel").AddComponent<SpriteRenderer>();
+  panel.sprite = &Assets::Create<Sprite>("white", &WhiteTexture(), Rect{0, 0, 1, 1});
+  panel.color = {0, 0, 1, 0.5f};
+  panel.drawMode = SpriteDrawMode::Sliced;
+  panel.size = {40, 40};
+  GameObject::DestroyNow(land.player.Find("land"));
+  for (auto _ : state) land.camera.Render();
+}
+BENCHMARK(PlainArea)->Unit(benchmark::kMillisecond);
+
 void FrameForTheScreenOnly(benchmark::State& state) {
   Land land;
   land.camera.targetTexture = nullptr;

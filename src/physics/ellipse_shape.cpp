@@ -9,6 +9,12 @@ void EllipseShape::Set(FP semiMajorAxis, FP semiMinorAxis, FVector2 center) {
   UpdateRadius();
 }
 
+void EllipseShape::CheckAxes() const {
+  constexpr FP narrowest = FP(0x1p-15);
+  if (FP::Abs(SemiMajorAxis) < narrowest || FP::Abs(SemiMinorAxis) < narrowest)
+    RaiseArgumentOutOfRange("SemiMinorAxis", "An ellipse without a width can't collide.");
+}
+
 std::unique_ptr<Shape> EllipseShape::Clone() const {
   auto clone = std::make_unique<EllipseShape>(*this);
   clone->UpdateRadius();

@@ -19,7 +19,9 @@ std::shared_ptr<Fixture> Fixture::Create(physics::Body& body, const FixtureDef& 
   fixture->_shape = def.Shape->Clone();
   fixture->_density = def.Density;
   fixture->_proxies.resize(std::max(0, fixture->_shape->GetChildCount()));
-  // A shape without an area can't have a density. Asked for now, this fails before the body knows the fixture.
+  // What is wrong with a shape shows now, before the body knows the fixture.
+  if (def.Shape->ShapeType == ShapeType::Ellipse) static_cast<const EllipseShape&>(*def.Shape).CheckAxes();
+  // A shape without an area can't have a density.
   MassData massData;
   if (def.Density != FP::Zero) fixture->GetMassData(massData);
   fixture->SetIsSensor(def.IsSensor);

@@ -82,6 +82,12 @@ class Joint {
   // How the anchors answer an impulse.
   Matrix2x2 PointResponse() const;
 
+  // Whether the anchors meet. Bodies may be so far apart that the square of the gap overflows.
+  static bool IsClosed(FVector2 gap) {
+    return FP::Abs(gap.X) <= Settings::LinearSlop && FP::Abs(gap.Y) <= Settings::LinearSlop &&
+           gap.Length() <= Settings::LinearSlop;
+  }
+
   Side _a, _b;
 
  private:

@@ -109,7 +109,7 @@ bool RevoluteJoint::SolvePositionConstraints(const SolverData& data) {
   const FVector2 impulse = -PointResponse().Solve(c);
   _a.Pull(positionA, impulse);
   _b.Push(positionB, impulse);
-  return c.Length() <= Settings::LinearSlop && angularError <= Settings::AngularSlop;
+  return IsClosed(c) && angularError <= Settings::AngularSlop;
 }
 
 }  // namespace physics

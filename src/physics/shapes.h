@@ -153,6 +153,8 @@ class EllipseShape final : public Shape {
 
   void Set(FP semiMajorAxis, FP semiMinorAxis, FVector2 center);
   void UpdateRadius() { Radius = FP::Max(SemiMajorAxis, SemiMinorAxis); }
+  // Raises an error for an ellipse too narrow to touch anything: the collide routines square the inverse of its axes.
+  void CheckAxes() const;
   FP GetArea() const { return FP::Pi * SemiMajorAxis * SemiMinorAxis; }
 
   std::unique_ptr<Shape> Clone() const override;

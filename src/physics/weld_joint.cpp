@@ -100,7 +100,7 @@ bool WeldJoint::SolvePositionConstraints(const SolverData& data) {
   }
   _a.Pull(positionA, {impulse.X, impulse.Y}, impulse.Z);
   _b.Push(positionB, {impulse.X, impulse.Y}, impulse.Z);
-  return c.Length() <= Settings::LinearSlop && angularError <= Settings::AngularSlop;
+  return IsClosed(c) && angularError <= Settings::AngularSlop;
 }
 
 }  // namespace physics

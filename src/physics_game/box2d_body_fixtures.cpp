@@ -7,6 +7,7 @@
 #include "engine/scene/game_object.h"
 #include "lua/value.h"
 #include "physics_game/box2d_body.h"
+#include "physics_game/complain.h"
 
 namespace physics_game {
 
@@ -25,7 +26,7 @@ void Box2DBody::Construct(std::string_view text, const Build& build) const {
 }
 
 void Box2DBody::LogError(std::string_view operation, std::string_view text) const {
-  Console::Error(Format("[{0}] {1}: {2}", operation, Name(), text));
+  ComplainError(Format("[{0}] {1}: {2}", operation, Name(), text));
 }
 
 void Box2DBody::InitializeBody(physics::World& world) {
@@ -62,7 +63,7 @@ void Box2DBody::CreateFixture(physics::World&) {
 
 bool Box2DBody::CreateFixturesFromConfig() {
   if (!body) {
-    Console::Warning(Format("[CreateFixturesFromConfig] {0}({1}): Body或Fixtures配置为空", Name(), objID));
+    ComplainWarning(Format("[CreateFixturesFromConfig] {0}({1}): Body或Fixtures配置为空", Name(), objID));
     return false;
   }
   hasNonZeroDensity = false;
@@ -70,13 +71,13 @@ bool Box2DBody::CreateFixturesFromConfig() {
   for (size_t i = 0; i < fixtures.size(); ++i) {
     const auto config = fixtures[i];
     if (!config) {
-      Console::Warning(Format("[CreateFixturesFromConfig] {0}({1}): 跳过第{2}个空配置", Name(), objID, i));
+      ComplainWarning(Format("[CreateFixturesFromConfig] {0}({1}): 跳过第{2}个空配置", Name(), objID, i));
       continue;
     }
     if (config->density > 0) hasNonZeroDensity = true;
     const ConfiguredFixtureDef def = CreateOneFixureDef(*config);
     if (!def.Shape) {
-      Console::Warning(Format("[CreateFixturesFromConfig] {0}({1}): 跳过第{2}个无效的夹具配置", Name(), objID, i));
+      ComplainWarning(Format("[CreateFixturesFromConfig] {0}({1}): 跳过第{2}个无效的夹具配置", Name(), objID, i));
       continue;
     }
     created |= body->CreateFixture(def) != nullptr;
@@ -101,7 +102,7 @@ std::unique_ptr<physics::Shape> Box2DBody::CreateShapeFromConfig(const FixturePo
     switch (config.shapeType) {
       case FixtureShapeType::Polygon: {
         if (config.points.size() <= 2) {
-          Console::Warning("[CreateShapeFromConfig] " + Name() + ": 多边形顶点数量不足");
+          ComplainWarning("[CreateShapeFromConfig] " + Name() + ": 多边形顶点数量不足");
           return nullptr;
         }
         std::vector<FVector2> points;
@@ -179,7 +180,7 @@ bool Box2DBody::ReplaceFixtures(const FixtureList& configs) {
     body->SetIsAwake(true);
     return true;
   } catch (const std::exception& failure) {
-    LogError("ReplaceFixtures", Format("更换夹具时发生异常: {0}\n{1}", failure.what(), lua::ScriptStack()));
+    LogError("ReplaceFixtures", Format("更换夹具时发生异常: {0}", failure.what()));
     return false;
   }
 }
@@ -198,7 +199,7 @@ void Box2DBody::DestroyAllFixtures() {
 
 bool Box2DBody::ScaleFixtures(float scale) {
   if (fixtures.empty()) {
-    Console::Warning("[ScaleFixtures] " + Name() + ": 没有夹具配置");
+    ComplainWarning("[ScaleFixtures] " + Name() + ": 没有夹具配置");
     return false;
   }
   if (!(scale > 0)) {

@@ -9,6 +9,7 @@
 #include "engine/console.h"
 #include "engine/scene/game_object.h"
 #include "lua/value.h"
+#include "physics_game/complain.h"
 #include "physics_game/kinds/box2d_body_bullet.h"
 
 namespace physics_game {
@@ -37,7 +38,7 @@ void Box2DManager::Clear() {
 }
 
 void Box2DManager::Step(float deltaTime) {
-  if (_isStepping) return Console::Error("[Box2DManager] Step was called inside a step");
+  if (_isStepping) return ComplainError("[Box2DManager] Step was called inside a step");
   if (!world) {
     stepDeltaTime = FP::Zero;
     return;
@@ -81,7 +82,7 @@ void Box2DManager::StepAllBodies() {
 
 void Box2DManager::RegisterBody(Box2DBody* component) {
   if (!component || registeredBodies.Contains(component)) return;
-  if (!world) return Console::Error("[RegisterBody] 物理世界未初始化");
+  if (!world) return ComplainError("[RegisterBody] 物理世界未初始化");
   registeredBodies.Add(component);
   const std::int32_t id = component->objID;
   const Ref<Box2DBody> replaced = std::exchange(componentByID[id], component);

@@ -86,6 +86,17 @@ TEST_F(Bodies, StayWholeWhenAShapeIsOfNoUse) {
   EXPECT_THROW(body->CreateFixture(fixture), DivideByZeroError);
   EXPECT_TRUE(body->Fixtures().empty());
 
+  for (const FP width : {FP(), FP::Epsilon, FP(0.00001)}) {
+    EllipseShape line;
+    line.Set(width, 1, {0, 0});
+    for (const FP density : {FP(), FP::One}) {
+      fixture.Shape = &line;
+      fixture.Density = density;
+      EXPECT_THROW(body->CreateFixture(fixture), ArgumentOutOfRangeError);
+    }
+  }
+  EXPECT_TRUE(body->Fixtures().empty());
+
   EllipseShape huge;
   huge.Set(50000, 1, {0, 0});  // its square is no number any more
   fixture.Shape = &huge;

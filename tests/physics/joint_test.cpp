@@ -116,6 +116,19 @@ TEST_F(Joints, AWeldKeepsTheAngle) {
   }
 }
 
+TEST_F(Joints, HoldBodiesThatWereTornFarApart) {
+  RevoluteJointDef pin;
+  WeldJointDef weld;
+  for (JointDef* def : std::initializer_list<JointDef*>{&pin, &weld}) {
+    Weight->SetTransform({60000, 60000}, 0);
+    def->BodyA = Anchor.get();
+    def->BodyB = Weight.get();
+    const auto joint = World.CreateJoint(*def);
+    EXPECT_NO_THROW(Run(3));
+    World.DestroyJoint(joint.get());
+  }
+}
+
 TEST_F(Joints, OfAnUnknownKindRaiseAnError) {
   JointDef def;
   def.BodyA = Anchor.get();

@@ -346,6 +346,15 @@ TEST_F(Worlds, SurviveAnImpactAtTheVeryEndOfATinyStep) {
   EXPECT_GT(ball->GetPosition().Y, FP::Zero);
 }
 
+TEST_F(Worlds, OutliveABodyThatRunsAway) {
+  auto fast = Drop({100, 0}), spinning = Drop({200, 0}), other = Drop({0, 0});
+  fast->LinearVelocity = {-5000000, 2000000000};
+  spinning->AngularVelocity = 2000000000;
+  Run(10);
+  EXPECT_LT(other->GetPosition().Y, FP(-0.1));
+  EXPECT_NEAR(fast->GetPosition().Y.AsFloat(), 20, 0.2);
+}
+
 TEST_F(Worlds, AnswerQueries) {
   struct Hits final : IQueryCallback, IRayCastCallback {
     FP Answer = FP::One;

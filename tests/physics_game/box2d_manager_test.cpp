@@ -53,6 +53,9 @@ TEST(Box2DManager, StepsOnlyWithAWorld) {
   EXPECT_EQ(game.Manager().StepDeltaTime(), FP::Zero);
   game.Add(2, {0, 0});
   EXPECT_EQ(game.console.Errors(), std::vector<std::string>{"[RegisterBody] 物理世界未初始化"});
+  game.Name("late", game.Make(3, {0, 0}));
+  game.Run("M:RegisterBody(late)");
+  EXPECT_TRUE(game.console.Has("物理世界未初始化\n  at ")) << "scripts are told where";
   EXPECT_NEAR(game.Manager().CalculateReflectionAngle(1, -1, 0, 1), 45, 0.3);
 }
 

@@ -10,6 +10,7 @@
 #include "app/release/release_publisher.h"
 #include "app/release/sound_packer.h"
 #include "core/files/nrbf.h"
+#include "core/files/path_utils.h"
 #include "engine/content/bundle_writer.h"
 #include "engine/content/prefab_text.h"
 #include "engine/file_io.h"
@@ -97,8 +98,10 @@ class Content {
     for (auto& [file, path, text] : _prefabs) {
       BundleWriter& bundle = _bundles.at(path);
       std::vector<std::string>& needs = _needs[path + ".ab"];
+      std::string missed;
       try {
         text->Link([&](std::string_view asset, engine::RefCodec::Fits fits) -> engine::Object* {
+          missed = asset;
           const auto found = Holding(asset);
           if (found == _bundles.end()) return nullptr;
           const std::string needed = found->first + ".ab";
@@ -108,9 +111,14 @@ class Content {
             needs.push_back(needed);
             bundle.DependsOn(found->second);
           }
-          return found->second.Find(asset, fits);
+          engine::Object* const object = found->second.Find(asset, fits);
+          if (object) missed.clear();
+          return object;
         });
       } catch (const std::invalid_argument& mistake) {
+        for (const auto& [resource, ignored] : _files)
+          if (resource != missed && core::PathUtils::IsSameButForCapitals(resource, missed))
+            FailInside(file, std::invalid_argument(mistake.what() + (", but \"" + resource + '"')));
         FailInside(file, mistake);
       }
     }

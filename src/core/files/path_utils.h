@@ -44,6 +44,9 @@ class PathUtils {
   static std::string TranFilePathForLoader_AtPersistentPath(std::string_view path);
   static std::string ToABResFilePathForLoader(std::string_view filePath);
 
+  // "UI/Box" and "ui/box": for telling somebody who missed one what there is.
+  static bool IsSameButForCapitals(std::string_view path, std::string_view other);
+
   // "Assets/Resources/UI/x.ab" -> "UI/x".
   static std::string ToResFilePathForResources(std::string_view filePath);
 

@@ -57,7 +57,8 @@ void Animation::RemoveClip(std::string_view name) {
 }
 
 bool Animation::Play(std::string_view name) {
-  AnimationState* const wanted = name.empty() ? clip ? Find(clip->Name()) : nullptr : Find(name);
+  const Ref<AnimationClip> usual = clip || _clips.empty() ? clip : _clips.front();
+  AnimationState* const wanted = !name.empty() ? Find(name) : usual ? Find(usual->Name()) : nullptr;
   if (!wanted) return false;
   for (AnimationState& state : _states)
     if (&state != wanted) {

@@ -79,7 +79,7 @@ class Animation : public Component {
     f("playAutomatically", &Animation::playAutomatically);
   }
 
-  Ref<AnimationClip> clip;  // the one that plays when none is named
+  Ref<AnimationClip> clip;  // the one that plays when none is named; else the first of `clips`
   bool playAutomatically = true;
 
   // In the order in which clips were added; references stay good until one is removed.

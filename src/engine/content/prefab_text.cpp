@@ -175,8 +175,12 @@ void PrefabText::ReadObject(const Json& json, GameObject& object, int depth) {
 }
 
 void PrefabText::ReadComponent(const Json& json, std::string_view type, GameObject& object) {
-  if (!json.IsObject()) Fail(json, "the fields of " + std::string(type) + " are wanted, such as {}");
   const bool isTransform = type == "Transform" || type == "RectTransform";
+  if (!json.IsObject()) {
+    const bool isKnown = isTransform || ComponentType::Find(type);
+    Fail(json, isKnown ? "the fields of " + std::string(type) + " are wanted, such as {}"
+                       : "there is no component or field " + Quoted(type));
+  }
   Component* component = isTransform ? &object.GetTransform() : ComponentType::Find(type) ? object.AddComponent(type) : nullptr;
   if (!component) Fail(json, "there is no component " + Quoted(type));
   const Json& enabled = JsonMember(json, "enabled");

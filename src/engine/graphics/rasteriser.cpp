@@ -412,22 +412,26 @@ struct SlantedCoordinates {
 
 void Rasteriser::Shade(const Span& span) {
   uint32_t* pixels = _source.data();
+  // A plain area is worked out once.
+  const bool isPlain = !span.isTinted && (!_texels || _texture->Width() * _texture->Height() == 1);
+  const int count = isPlain ? 1 : span.count;
   if (!_texture) {
-    std::fill_n(pixels, span.count, ~0u);
+    std::fill_n(pixels, count, ~0u);
   } else if (!_texels) {
-    std::fill_n(pixels, span.count, 0u);  // nobody has drawn on it yet
+    std::fill_n(pixels, count, 0u);  // nobody has drawn on it yet
   } else {
     // Smooth sampling mixes the texels whose centres lie around the place, in steps of 1/256: rounded here.
     const double offset = (_texture->filterMode == FilterMode::Point ? 0 : 0.5) - 1.0 / 512;
     if (span.inverseWStep == 0)
       Sample(EvenCoordinates{ToFixed(span.u / span.inverseW - offset, 1 << 29), ToFixed(span.v / span.inverseW - offset, 1 << 29),
-                             ToFixed(span.uStep / span.inverseW, 1 << 15), ToFixed(span.vStep / span.inverseW, 1 << 15)}, span.count);
+                             ToFixed(span.uStep / span.inverseW, 1 << 15), ToFixed(span.vStep / span.inverseW, 1 << 15)}, count);
     else
-      Sample(SlantedCoordinates{span.u, span.v, span.inverseW, span.uStep, span.vStep, span.inverseWStep, offset}, span.count);
+      Sample(SlantedCoordinates{span.u, span.v, span.inverseW, span.uStep, span.vStep, span.inverseWStep, offset}, count);
   }
   if (!span.isTinted) {
     if (span.tint != ~0u)
-      for (int i = 0; i < span.count; ++i) pixels[i] = Modulate(pixels[i], span.tint);
+      for (int i = 0; i < count; ++i) pixels[i] = Modulate(pixels[i], span.tint);
+    if (isPlain) std::fill_n(pixels + 1, span.count - 1, pixels[0]);
     return;
   }
   std::array<double, 4> colour = span.colour;

@@ -83,21 +83,27 @@ static bool IsItalic(FontStyle style) { return style == FontStyle::Italic || sty
 
 float Font::GetAdvance(char32_t character, int pixels, FontStyle style) {
   const auto [found, isNew] = _advances.try_emplace(character, 1.0f);
-  if (isNew && _face) {
-    const FT_Face face = _face->face;
-    const FT_UInt index = FT_Get_Char_Index(face, character);
-    if (index && !FT_Load_Glyph(face, index, FT_LOAD_NO_SCALE))
+  if (const Face* const with = isNew ? FaceWith(character) : nullptr) {
+    const FT_Face face = with->face;
+    if (!FT_Load_Glyph(face, FT_Get_Char_Index(face, character), FT_LOAD_NO_SCALE))
       found->second = float(face->glyph->metrics.horiAdvance) / float(face->units_per_EM);
   }
   return float(pixels) * (found->second + (IsBold(style) ? BoldStrength : 0));
 }
 
+const Font::Face* Font::FaceWith(char32_t character) const {
+  if (!_face || FT_Get_Char_Index(_face->face, character)) return _face.get();
+  const Font& fallback = Fallback();
+  return &fallback == this ? nullptr : fallback.FaceWith(character);
+}
+
 Font::Painted Font::Paint(const Key& key) {
   Painted painted;
-  const FT_UInt index = _face ? FT_Get_Char_Index(_face->face, key.character) : 0;
-  if (index == 0) return painted;
-  const FT_Face face = _face->face;
-  if (FT_Set_Pixel_Sizes(face, 0, FT_UInt(key.pixels)) || FT_Load_Glyph(face, index, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP))
+  const Face* const with = FaceWith(key.character);
+  if (!with) return painted;
+  const FT_Face face = with->face;
+  if (FT_Set_Pixel_Sizes(face, 0, FT_UInt(key.pixels)) ||
+      FT_Load_Glyph(face, FT_Get_Char_Index(face, key.character), FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP))
     return painted;
   const FT_GlyphSlot slot = face->glyph;
   if (slot->format == FT_GLYPH_FORMAT_OUTLINE) {
@@ -173,21 +179,33 @@ Material& Font::GetMaterial() {
 }
 
 // By the places that desktop systems agree on.
+static std::string ReadDeviceFont(std::initializer_list<const char*> places) {
+  const char* given = std::getenv("XDG_DATA_DIRS");
+  std::string_view folders = given && *given ? given : "/usr/local/share:/usr/share";
+  while (!folders.empty()) {
+    const std::string_view folder = folders.substr(0, folders.find(':'));
+    folders.remove_prefix(std::min(folder.size() + 1, folders.size()));
+    for (const char* place : places)
+      if (auto bytes = ReadFile(std::filesystem::path(folder) / "fonts" / place)) return std::move(*bytes);
+  }
+  return {};
+}
+
 Font& Font::Default() {
   Fonts& fonts = Fonts::Instance();
   if (fonts.standard) return *fonts.standard;
-  const char* given = std::getenv("XDG_DATA_DIRS");
-  std::string_view folders = given && *given ? given : "/usr/local/share:/usr/share";
-  std::optional<std::string> bytes;
-  while (!bytes && !folders.empty()) {
-    const std::string_view folder = folders.substr(0, folders.find(':'));
-    folders.remove_prefix(std::min(folder.size() + 1, folders.size()));
-    for (const char* place : {"fonts/truetype/dejavu", "fonts/dejavu", "fonts/TTF"})
-      if (!bytes) bytes = ReadFile(std::filesystem::path(folder) / place / "DejaVuSans.ttf");
-  }
-  if (!bytes) Console::Warning("this device has no font: texts that name none have no glyphs");
-  fonts.standard = &Assets::Create<Font>("DejaVu Sans", std::move(bytes).value_or(""));
+  std::string bytes = ReadDeviceFont({"truetype/dejavu/DejaVuSans.ttf", "dejavu/DejaVuSans.ttf", "TTF/DejaVuSans.ttf"});
+  if (bytes.empty()) Console::Warning("this device has no font: texts that name none have no glyphs");
+  fonts.standard = &Assets::Create<Font>("DejaVu Sans", std::move(bytes));
   return *fonts.standard;
+}
+
+Font& Font::Fallback() {
+  Fonts& fonts = Fonts::Instance();
+  if (!fonts.fallback)
+    fonts.fallback = &Assets::Create<Font>(
+        "WenQuanYi Micro Hei", ReadDeviceFont({"truetype/wqy/wqy-microhei.ttc", "wqy-microhei/wqy-microhei.ttc"}));
+  return *fonts.fallback;
 }
 
 Fonts& Fonts::Instance() { return Part<Fonts>(); }

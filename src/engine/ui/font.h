@@ -42,7 +42,7 @@ class Font : public AssetOf<Font> {
   bool dynamic = true;
   int size = 0;
 
-  // A character without a glyph has no picture and is as wide as it is high.
+  // A character without a glyph, here and in the fallback font, has no picture and is as wide as it is high.
   Glyph GetGlyph(char32_t character, int pixels, FontStyle style);
   // The same width, without painting anything.
   float GetAdvance(char32_t character, int pixels, FontStyle style);
@@ -57,6 +57,8 @@ class Font : public AssetOf<Font> {
 
   // The device's own, for texts that name none.
   static Font& Default();
+  // The device's font with Chinese characters, for those that other fonts lack.
+  static Font& Fallback();
 
   bool HoldsOthers() const override { return false; }
   std::string_view Data() const override { return _data.bytes; }
@@ -76,6 +78,8 @@ class Font : public AssetOf<Font> {
   };
 
   void Open();
+  // The font's own face or, for what that lacks, the fallback font's; null where neither has the character.
+  const Face* FaceWith(char32_t character) const;
   Painted Paint(const Key& key);
   // Room on the texture, a pixel apart from all others.
   bool Place(int width, int height, Painted& glyph);
@@ -94,7 +98,7 @@ class Font : public AssetOf<Font> {
 struct Fonts {
   static Fonts& Instance();
   CallbackList<void(Font&)> textureRebuilt;
-  Ref<Font> standard;
+  Ref<Font> standard, fallback;
 };
 
 }  // namespace engine

@@ -1,18 +1,17 @@
 #include "physics_game/anchors/box2d_anchor.h"
 
 #include "core/format.h"
-#include "engine/console.h"
 #include "engine/scene/component_type.h"
 #include "engine/scene/game_object.h"
 #include "physics_game/box2d_manager.h"
+#include "physics_game/complain.h"
 
 namespace physics_game {
 
 void Box2DAnchor::OnCreate() {
   targetBody = Owner().GetComponent<Box2DBody>();
-  initialPosition = ObjectPosition();
   if (targetBody) return;
-  engine::Console::Error(core::Format("[{0}] {1}: 未找到Box2DBody组件", Type().name, Name()));
+  ComplainError(core::Format("[{0}] {1}: 未找到Box2DBody组件", Type().name, Name()));
   SetEnabled(false);
 }
 

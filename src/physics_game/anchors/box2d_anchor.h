@@ -16,7 +16,7 @@ class Box2DAnchor : public engine::Component {
     f("movementSmoothing", &Box2DAnchor::movementSmoothing);
   }
 
-  // Either a place in the world or an offset from where the object stood first.
+  // Either a place in the world or an offset from where the object stood when it was registered.
   FVector2 anchorPoint;
   bool useLocalAnchor = false;
   FVector2 localAnchorOffset;

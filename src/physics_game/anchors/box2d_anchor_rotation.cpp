@@ -3,9 +3,9 @@
 #include <utility>
 
 #include "core/format.h"
-#include "engine/console.h"
 #include "engine/scene/transform.h"
 #include "physics_game/box2d_manager.h"
+#include "physics_game/complain.h"
 
 namespace physics_game {
 
@@ -16,6 +16,7 @@ FP AngleOf(FVector2 offset) { return FMath::Atan2(offset.Y, offset.X) * FMath::R
 }  // namespace
 
 void Box2DAnchorRotation::Initialize() {
+  initialPosition = ObjectPosition();
   CalculateWorldAnchorPoint();
   const FVector2 offset = ObjectPosition() - worldAnchorPoint;
   currentAngle = targetAngle = AngleOf(offset);
@@ -127,7 +128,7 @@ void Box2DAnchorRotation::RotateToAngleImmediate(FP angle) {
 
 void Box2DAnchorRotation::RotateByAngleWithSpeed(FP delta, FP speed) {
   if (speed <= FP::Zero)
-    return engine::Console::Warning(
+    return ComplainWarning(
         core::Format("[Box2DAnchorRotation] {0}: 旋转速度必须为正值，当前值: {1}", Name(), speed));
   const FP end = Limited(currentAngle + delta);
   if (enableAngleLimits) delta = end - currentAngle;

@@ -1,7 +1,7 @@
 #include "physics_game/anchors/box2d_anchor_translation.h"
 
 #include "core/format.h"
-#include "engine/console.h"
+#include "physics_game/complain.h"
 
 namespace physics_game {
 
@@ -72,7 +72,7 @@ void Box2DAnchorTranslation::MoveToPositionImmediate(FP x, FP y) {
 
 void Box2DAnchorTranslation::MoveByDistanceWithSpeed(FP x, FP y, FP speed) {
   if (speed <= FP::Zero)
-    return engine::Console::Warning(
+    return ComplainWarning(
         core::Format("[Box2DAnchorTranslation] {0}: 移动速度必须为正值，当前值: {1}", Name(), speed));
   FVector2 delta{x, y};
   const FVector2 end = Limited(currentPosition + delta);

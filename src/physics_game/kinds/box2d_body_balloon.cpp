@@ -4,14 +4,12 @@
 
 #include "core/event_dispatcher.h"
 #include "core/format.h"
-#include "engine/console.h"
 #include "engine/scene/game_object.h"
 #include "physics/weld_joint.h"
 #include "physics_game/box2d_manager.h"
+#include "physics_game/complain.h"
 
 namespace physics_game {
-
-using engine::Console;
 
 void Box2DBodyBalloon::OnCreate() {
   Box2DBodyObstacle::OnCreate();
@@ -65,14 +63,14 @@ bool Box2DBodyBalloon::TryPrepareWaiting() {
 
 bool Box2DBodyBalloon::CreateJoint() {
   if (joint) {
-    Console::Error(core::Format("已经有连接单位了，请先移除{0}", joint->BodyB->ID));
+    ComplainError(core::Format("已经有连接单位了，请先移除{0}", joint->BodyB->ID));
     return true;
   }
   Box2DManager& manager = Box2DManager::Instance();
   Box2DBody* const target = jointTargetID != 0 ? manager.GetBodyComponentByID(jointTargetID) : nullptr;
   if (!target || !target->GetBody() || !body) return false;
   if (!body->World()) {
-    Console::Warning("无法创建关节：物理世界为空");
+    ComplainWarning("无法创建关节：物理世界为空");
     return false;
   }
   physics::WeldJointDef def;

@@ -35,15 +35,16 @@ class Box2DBodyFreeFly : public Box2DBody {
   bool enableFreeFly = true;  // a hit ends it
   bool loopMovement = true;   // else the flight stops after one pass
   FP ellipseYRadius = 1, ellipseXRadius = FP(0.5f);
-  FVector2 ellipsePosition;  // from where the object was made
+  FVector2 ellipsePosition;  // from where the object stands when it is registered
   FP defaultTotalTime = 5;   // seconds for a pass
   FP startMovePercent;       // share of the first pass that is flown already
   FreeFlyEaseType defaultEaseType = FreeFlyEaseType::Linear;
   FP defaultEaseStrength = 1;
   bool flipX = true;  // the picture looks the way it flies
-  std::shared_ptr<physics::Shape> trajectoryShape;  // in the world; the ellipse unless set before the object is made
+  std::shared_ptr<physics::Shape> trajectoryShape;  // in the world; the ellipse unless something else is set
 
   void OnCreate() override;
+  void InitializeBody(physics::World& world) override;
   void Step(FP stepTime) override;
   void OnHpZero() override;
   void HandleCollisionEnter(Box2DBody* other, physics::Contact& contact, const Box2DCollisionInfo& info) override;
@@ -71,10 +72,12 @@ class Box2DBodyFreeFly : public Box2DBody {
   static FP ElasticEase(FP t, FP strength);
 
  private:
+  void PlaceEllipse();
   void UpdateFreeFlyMovement(FP stepTime);
   void ChangeBodyType(physics::BodyType type);
   FVector2 CalculateBounceForce(const physics::Contact& contact, const Box2DBody& target) const;
 
+  std::shared_ptr<physics::Shape> _ellipse;  // made here, where the object stood
   FP currentMoveTime, totalMoveTime;
   bool isMoving = false, isTrajectoryFlying = false;
   FVector2 collideBulletForce;  // of the hits since the last step

@@ -8,6 +8,7 @@
 #include "resources/bundles/res_download_helper.h"
 #include "resources/bundles/res_manager_config.h"
 #include "resources/bundles/store_download.h"
+#include "update/game/game_version_mgr.h"
 
 namespace resources {
 
@@ -58,6 +59,8 @@ Routine ABResLoad::DoLoadInner(std::string path, Ref<Object>& loaded) {
     default:
       GameLogger::Error("[{0}] {1} not in res version, try load {2} res, mainly can't load!", _name, path,
                         ResManagerConfig::GetAutoResRealFilePath(path));
+      if (const std::string other = update::GameVersionMgr::Instance().FindServerResByOtherCapitals(path); !other.empty())
+        GameLogger::Error("[{0}] there is no {1}, but {2}", _name, path, other);
   }
   co_await LoadLocal(path, loaded);
 }

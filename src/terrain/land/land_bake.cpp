@@ -21,10 +21,9 @@ namespace {
 constexpr float CameraSize = 20;    // half of the height that the bake sees, in units of the world
 constexpr int32_t PictureSide = 4000;
 constexpr float UnitsPerPixel = 2 * CameraSize / PictureSide;
-constexpr int32_t BlockSide = 400;  // reading all of a picture at once would stall a phone
+constexpr int32_t BlockSide = 400;
 constexpr int32_t BlocksInRow = PictureSide / BlockSide, BlockCount = BlocksInRow * BlocksInRow;
-
-int32_t InPixels(float length) { return RoundToCell(length / UnitsPerPixel); }
+constexpr int32_t ColumnsAtOnce = 500;  // of the server's maps
 
 template <class T>
 T& Living(const engine::Ref<T>& ref, const char* name) {
@@ -46,6 +45,21 @@ void AppendCells(std::string& file, std::initializer_list<int32_t> numbers) {
 
 }  // namespace
 
+// One pass over the piece files, column by column.
+struct LandBake::ChunkMaps {
+  struct Piece {
+    LandData land;
+    SceneChunkInfo ChunkMaps::*kind;
+  };
+  SceneChunkInfo all, solid, soft;
+  std::vector<Piece> pieces;
+  size_t piece = 0;
+  int32_t column = 0;
+};
+
+LandBake::LandBake() = default;
+LandBake::~LandBake() = default;
+
 LandBake::LandBake(GameObject& root, const Settings& settings)
     : _root(&root), _settings(settings), _phase(GenerationPhase::InitCamera) {
   _settings.smothingRect = std::clamp(settings.smothingRect, 0, PictureSide);
@@ -57,7 +71,9 @@ void LandBake::Step() {
     case GenerationPhase::GenLandTex: return FindAllLand();
     case GenerationPhase::GenLandIndexTex: return BakePieces();
     case GenerationPhase::SaveLandServerConfig:
-      MakeChunkMaps(_settings.border);
+      if (!_maps) _maps = std::make_unique<ChunkMaps>(StartChunkMaps(_settings.border));
+      if (!MarkColumns(*_maps)) return;
+      _maps = nullptr;
       _progress = 98;
       _phase = GenerationPhase::ClearEnv;
       return;
@@ -72,6 +88,11 @@ void LandBake::End() {
   RenderTarget::ReleaseTemporary(_target.Get());
   _progress = 100;
   _phase = GenerationPhase::Done;
+}
+
+void LandBake::GiveUp(const char* reason) {
+  End();
+  throw std::runtime_error(reason);
 }
 
 Camera& LandBake::MakeCamera(GameObject& root, float orthographicSize, RenderTarget* target) {
@@ -100,13 +121,11 @@ PixelArea LandBake::Block(int32_t index) {
   return {left, bottom, left + BlockSide, bottom + BlockSide};
 }
 
-LandBake::Picture LandBake::Read(const PixelArea& area, bool draw) const {
+LandBake::Picture LandBake::Read(const PixelArea& area) const {
   const int32_t width = area.right - area.left, height = area.top - area.bottom;
-  if (draw) {
-    Camera& camera = Living(_camera, "the camera");
-    camera.scissor = engine::Rect{float(area.left), float(area.bottom), float(width), float(height)};
-    camera.Render();
-  }
+  Camera& camera = Living(_camera, "the camera");
+  camera.scissor = engine::Rect{float(area.left), float(area.bottom), float(width), float(height)};
+  camera.Render();
   return {area, Living(_target, "the picture").ToImage(area.left, area.bottom, width, height)};
 }
 
@@ -140,16 +159,13 @@ void LandBake::Measure(BaseLandData& bounds) const {
 
 void LandBake::FindAllLand() {
   if (_block < BlockCount) {
-    if (_block == 0) {
-      _base = {};
-      Living(_camera, "the camera").Render();
-    }
+    if (_block == 0) _base = {};
     _progress = 10 + 40 * _block / BlockCount;
-    Widen(_base, Read(Block(_block), false));
+    Widen(_base, Read(Block(_block)));
     ++_block;
     return;
   }
-  if (_base.IsEmpty()) throw std::runtime_error("the scene shows no land");
+  if (_base.IsEmpty()) GiveUp("the scene shows no land");
   Measure(_base);
   std::string file;
   AppendWorld(file, _base);
@@ -168,7 +184,7 @@ void LandBake::ShowLand() {
 
 void LandBake::ListPieces() {
   const Transform* land = Living(_root, "the scene root").GetTransform().Find("land");
-  if (!land) throw std::runtime_error("the scene has no object \"land\"");
+  if (!land) GiveUp("the scene has no object \"land\"");
   std::vector<Piece> pieces;
   for (int number = 1; number <= 30; ++number) {
     const Transform* object = land->Find(std::to_string(number));
@@ -200,7 +216,7 @@ void LandBake::BakePieces() {
     for (const auto& object : piece.objects) Living(object, "a land object").SetActive(true);
   }
   if (_isSecondPass) MarkCells(piece, Block(_block));
-  else Widen(piece.bounds, Read(Block(_block), true));
+  else Widen(piece.bounds, Read(Block(_block)));
 
   if (_block + 1 < BlockCount) {
     ++_block;
@@ -208,11 +224,11 @@ void LandBake::BakePieces() {
     if (!piece.bounds.IsEmpty()) {
       Measure(piece.bounds);
       const BaseLandData& b = piece.bounds;
+      const auto cells = [this](int32_t pixels) { return int32_t(float(pixels) / _settings.lenPerUnit); };
+      const int32_t left = cells(b.tex_left_x - _base.tex_left_x), bottom = cells(b.tex_bottom_y - _base.tex_bottom_y);
       std::string file;
       AppendWorld(file, b);
-      AppendCells(file, {b.tex_left_x - _base.tex_left_x, b.tex_bottom_y - _base.tex_bottom_y,
-                         b.tex_right_x - _base.tex_left_x, b.tex_top_y - _base.tex_bottom_y,
-                         b.land_width, b.land_height});
+      AppendCells(file, {left, bottom, left + b.land_width - 1, bottom + b.land_height - 1, b.land_width, b.land_height});
       file.resize(file.size() + (size_t(b.land_width) * size_t(b.land_height) + 7) / 8);
       piece.land.emplace(std::move(file));
     }
@@ -248,7 +264,7 @@ void LandBake::MarkCells(Piece& piece, const PixelArea& block) {
   const int32_t side = samples * radius + 1, margin = side + samples;
   const PixelArea area = PixelArea{block.left - margin, block.bottom - margin, block.right + margin, block.top + margin}
                              .Within({0, 0, PictureSide, PictureSide});
-  const Picture picture = Read(area, true);
+  const Picture picture = Read(area);
 
   // Sums of all red below and to the left: a square's sum is made of four of them, however large it is.
   const int32_t width = area.right - area.left, height = area.top - area.bottom;
@@ -263,7 +279,7 @@ void LandBake::MarkCells(Piece& piece, const PixelArea& block) {
     return sum(x1, y1) - sum(x0, y1) - sum(x1, y0) + sum(x0, y0);
   };
 
-  const double weight = double(samples) * samples * (radius + 1) * (radius + 1);
+  const double weight = double(side) * side;
   const double needed = 255 * (weight == 1 ? 0.01 : 0.44 * weight);
   const CellArea played = PlayedCells(_settings.border);
   const LandBorder place = piece.land->land_border();
@@ -276,46 +292,62 @@ void LandBake::MarkCells(Piece& piece, const PixelArea& block) {
     }
 }
 
+int32_t LandBake::InCells(float length) const { return RoundToCell(length / UnitsPerPixel / _settings.lenPerUnit); }
+
 CellArea LandBake::PlayedCells(const LandWBorder& border) const {
-  return {.left = std::max(0, InPixels(border.left - _base.w_left)),
-          .right = _base.land_width + std::min(0, InPixels(border.right - _base.w_right)),
-          .bottom = std::max(0, InPixels(border.bottom - _base.w_bottom)),
-          .top = _base.land_height + std::min(0, InPixels(border.top - _base.w_top))};
+  return {.left = std::max(0, InCells(border.left - _base.w_left)),
+          .right = _base.land_width + std::min(0, InCells(border.right - _base.w_right)),
+          .bottom = std::max(0, InCells(border.bottom - _base.w_bottom)),
+          .top = _base.land_height + std::min(0, InCells(border.top - _base.w_top))};
 }
 
 engine::Vector4 LandBake::MapBorder() const {
   const LandWBorder& border = _settings.border;
-  const auto cells = [](float length) { return float(InPixels(length)); };
+  const auto cells = [this](float length) { return float(InCells(length)); };
   return {cells(border.left - _base.w_left), float(_base.land_height) - cells(_base.w_top - border.top),
           float(_base.land_width) - cells(_base.w_right - border.right), cells(border.bottom - _base.w_bottom) + 1};
 }
 
-void LandBake::MakeChunkMaps(const LandWBorder& border) {
-  const LandSize size{_base.land_width, _base.land_height};
-  const CellArea played = PlayedCells(border);
-  SceneChunkInfo all(size, played), solid(size, played), soft(size, played);
-  const auto mark = [&](const std::optional<std::string>& file, SceneChunkInfo& kind) {
-    if (!file || file->empty()) return;
-    const LandData piece(*file);
-    const LandBorder place = piece.land_border();
-    for (int32_t x = place.left; x < place.left + piece.land_size().width; ++x)
-      for (int32_t y = place.bottom; y < place.bottom + piece.land_size().height; ++y)
-        if (piece.direct_get_data(x, y)) all.Mark(x, y), kind.Mark(x, y);
-  };
-  mark(notDestroyable, solid);
-  mark(destroyable, soft);
+LandBake::ChunkMaps LandBake::StartChunkMaps(const LandWBorder& border) const {
+  const SceneChunkInfo empty({_base.land_width, _base.land_height}, PlayedCells(border));
+  ChunkMaps maps{empty, empty, empty};
+  if (notDestroyable && !notDestroyable->empty()) maps.pieces.push_back({LandData(*notDestroyable), &ChunkMaps::solid});
+  if (destroyable && !destroyable->empty()) maps.pieces.push_back({LandData(*destroyable), &ChunkMaps::soft});
+  return maps;
+}
+
+bool LandBake::MarkColumns(ChunkMaps& maps) {
+  for (int32_t left = ColumnsAtOnce; maps.piece < maps.pieces.size(); --left) {
+    const auto& [land, kind] = maps.pieces[maps.piece];
+    if (maps.column >= land.land_size().width) {
+      ++maps.piece;
+      maps.column = 0;
+      continue;
+    }
+    if (left <= 0) return false;
+    const int32_t x = land.land_border().left + maps.column, bottom = land.land_border().bottom;
+    for (int32_t y = bottom & ~7; y < bottom + land.land_size().height; y += 8)
+      if (const uint8_t rows = land.get_rows(x, y)) maps.all.Mark(x, y, rows), (maps.*kind).Mark(x, y, rows);
+    ++maps.column;
+  }
 
   landChunks.clear();
   mapChunks.clear();
   chunkKinds.clear();
-  for (int32_t id = 0; id < all.getChunkCount(); ++id) {
-    const SceneChunkCell& chunk = all.cells[size_t(id)];
+  for (int32_t id = 0; id < maps.all.getChunkCount(); ++id) {
+    const SceneChunkCell& chunk = maps.all.cells[size_t(id)];
     if (!chunk.isAny) continue;
-    const bool isSolid = solid.cells[size_t(id)].isAny, isSoft = soft.cells[size_t(id)].isAny;
+    const SceneChunkCell &solid = maps.solid.cells[size_t(id)], &soft = maps.soft.cells[size_t(id)];
     landChunks[id] = chunk.Bytes();
-    if (isSolid && isSoft) mapChunks[id] = solid.cells[size_t(id)].Bytes();
-    chunkKinds[id] = isSolid * 2 + isSoft;
+    if (solid.isAny && soft.isAny) mapChunks[id] = solid.Bytes();
+    chunkKinds[id] = solid.isAny * 2 + soft.isAny;
   }
+  return true;
+}
+
+void LandBake::MakeChunkMaps(const LandWBorder& border) {
+  ChunkMaps maps = StartChunkMaps(border);
+  while (!MarkColumns(maps)) {}
 }
 
 }  // namespace terrain

@@ -7,6 +7,7 @@
 
 #include <cstdint>
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -40,7 +41,8 @@ class LandBake {
     float lenPerUnit = 1;  // pixels in a cell, along each side
     int32_t smothingRect = 1;  // how many pixels around a cell decide with it
   };
-  LandBake() = default;
+  LandBake();
+  ~LandBake();
   LandBake(engine::GameObject& root, const Settings& settings);
 
   // Does the next bit. What it throws leaves all as it was: the next call tries the same again.
@@ -48,7 +50,7 @@ class LandBake {
   // Takes the camera away and shows the land that was hidden. The results stay.
   void End();
 
-  // Builds the server's maps from the pieces that are there.
+  // Builds the server's maps from the pieces that are there, all at once.
   void MakeChunkMaps(const LandWBorder& border);
 
   int32_t Progress() const { return _progress; }
@@ -73,11 +75,14 @@ class LandBake {
     BaseLandData bounds;
     std::optional<LandData> land;
   };
+  struct ChunkMaps;
   struct Picture {
     engine::PixelArea area;
     engine::Image pixels;
   };
 
+  // Ends the bake with an error: another try would end the same way.
+  [[noreturn]] void GiveUp(const char* reason);
   void InitCamera();
   void FindAllLand();
   void ListPieces();
@@ -85,11 +90,16 @@ class LandBake {
   void ShowLand();
   void MarkCells(Piece& piece, const engine::PixelArea& block);
 
+  ChunkMaps StartChunkMaps(const LandWBorder& border) const;
+  // The next columns; true when the maps are complete.
+  bool MarkColumns(ChunkMaps& maps);
+
   static engine::PixelArea Block(int32_t index);
-  // With `draw` only that part of the scene is drawn first.
-  Picture Read(const engine::PixelArea& area, bool draw) const;
+  // Draws only that part of the scene: all of it at once would stall a phone.
+  Picture Read(const engine::PixelArea& area) const;
   static void Widen(BaseLandData& bounds, const Picture& picture);
   void Measure(BaseLandData& bounds) const;
+  int32_t InCells(float length) const;
   // `border` in cells of the base land.
   CellArea PlayedCells(const LandWBorder& border) const;
 
@@ -103,6 +113,7 @@ class LandBake {
   std::vector<Piece> _pieces;
   size_t _piece = 0;
   int32_t _block = 0;
+  std::unique_ptr<ChunkMaps> _maps;  // those under way
   bool _isLandHidden = false, _isSecondPass = false;
 };
 

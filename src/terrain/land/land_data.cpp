@@ -63,6 +63,17 @@ int32_t LandData::direct_get_data(int32_t x, int32_t y) const {
   return byte >> bit & 1;
 }
 
+uint8_t LandData::get_rows(int32_t x, int32_t y) const {
+  const int64_t low = std::max(y, _land_border.bottom);
+  const int64_t end = std::min(int64_t(y) + 8, int64_t(_land_border.bottom) + _land_size.height);
+  if (low >= end) return 0;
+  int32_t bit;
+  const auto index = size_t(get_array_index_by_pos(x, low, bit));
+  const auto byte = [this](size_t at) { return at < _bytes.size() ? uint8_t(_bytes[at]) : 0; };
+  const int32_t rows = (byte(index) | byte(index + 1) << 8) >> bit & ((1 << (end - low)) - 1);
+  return uint8_t(rows << (low - y));
+}
+
 void LandData::direct_set_data(int32_t x, int32_t y, int32_t val) {
   int32_t bit;
   char& byte = _bytes.at(size_t(get_array_index_by_pos(x, y, bit)));

@@ -72,6 +72,8 @@ class LandData {
   bool is_within_border(int32_t x, int32_t y) const;
 
   int32_t direct_get_data(int32_t x, int32_t y) const;
+  // Eight rows from `y` up, the lowest bit first. Those that the piece doesn't have are empty.
+  uint8_t get_rows(int32_t x, int32_t y) const;
   void direct_set_data(int32_t x, int32_t y, int32_t val);
   int32_t direct_impact(int32_t x, int32_t y);
   // Empties the rows from `low` to `high` of a column, as far as the piece has them.

@@ -10,16 +10,19 @@ SceneChunkInfo::SceneChunkInfo(LandSize size, const CellArea& border)
   for (int32_t id = 0; SceneChunkCell& cell : cells) cell.chundId = id++;
 }
 
-void SceneChunkInfo::Mark(int32_t x, int32_t y) {
-  if (!isInBorder(x, y)) return;
+void SceneChunkInfo::Mark(int32_t x, int32_t y, uint8_t rows) {
+  uint8_t marked = 0;  // the highest bit is the lowest row
+  for (int32_t row = 0; rows >> row; ++row)
+    if (rows >> row & 1 && isInBorder(x, y + row)) marked = uint8_t(marked | 0x80 >> row);
+  if (!marked) return;
   const int64_t id = int64_t(x / 64) * _cellHeight + y / 64;
   if (x < 0 || y < 0 || y / 64 >= _cellHeight || id >= getChunkCount())
     throw std::out_of_range("mark pos " + std::to_string(x) + "," + std::to_string(y) + " - " +
                             std::to_string(_size.width) + ", " + std::to_string(_size.height) +
                             " - there is no such chunk");
   SceneChunkCell& cell = cells[size_t(id)];
-  uint8_t& rows = cell.chunkInfo[size_t(x % 64 * 8 + y % 64 / 8)];
-  rows = uint8_t(rows | 0x80 >> y % 8);
+  uint8_t& place = cell.chunkInfo[size_t(x % 64 * 8 + y % 64 / 8)];
+  place = uint8_t(place | marked);
   cell.isAny = true;
 }
 

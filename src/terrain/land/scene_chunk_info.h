@@ -34,8 +34,9 @@ class SceneChunkInfo {
 
   int32_t getChunkCount() const { return int32_t(cells.size()); }
   bool isInBorder(int32_t x, int32_t y) const { return _border.Contains(x, y); }
-  // Leaves out what lies beyond the border. Throws std::out_of_range for a cell that has no chunk.
-  void Mark(int32_t x, int32_t y);
+  // Eight rows of a column, the lowest bit first; `y` is a multiple of eight. Leaves out what lies beyond the border.
+  // Throws std::out_of_range for cells that have no chunk.
+  void Mark(int32_t x, int32_t y, uint8_t rows);
 
   std::string ToString() const;
 

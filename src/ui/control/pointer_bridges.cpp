@@ -18,12 +18,23 @@ UGUIClickHandler* UGUIClickHandler::Get(GameObject* go) {
 }
 
 void GuideBridge::MakeTouchable() {
-  _touched = FindGraphic<Text, UiImage, RawImage>(Owner());
-  if (_touched) _originRaycast = std::exchange(_touched->raycastTarget, true);
+  Graphic* const graphic = FindGraphic<Text, UiImage, RawImage>(Owner());
+  if (!graphic) return;
+  const GuideBridge* const other = OtherOn(*graphic);
+  _touched = graphic;
+  _originRaycast = other ? other->_originRaycast : graphic->raycastTarget;
+  graphic->raycastTarget = true;
+}
+
+GuideBridge* GuideBridge::OtherOn(const Graphic& graphic) const {
+  for (GuideBridge* const bridge : Owner().GetComponents<GuideBridge>())
+    if (bridge != this && bridge->_touched == &graphic) return bridge;
+  return nullptr;
 }
 
 void GuideBridge::OnDestroy() {
-  if (_touched) _touched->raycastTarget = _originRaycast;
+  if (_touched && !OtherOn(*_touched)) _touched->raycastTarget = _originRaycast;
+  _touched = nullptr;
 }
 
 UGUIPointerUpDownHandler* UGUIPointerUpDownHandler::Get(GameObject* go) {

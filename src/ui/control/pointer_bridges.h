@@ -69,7 +69,7 @@ class UGUIClickHandler : public PointerBridge, public engine::PointerClickHandle
   void OnPointerClick(engine::PointerEventData& eventData) override { Tell(onPointerClick, eventData); }
 };
 
-// Remembers whether fingers could touch the object before.
+// Remembers whether fingers could touch the object before. Of several on an object the last one gives that back.
 class GuideBridge : public PointerBridge {
  public:
   void OnDestroy() override;
@@ -85,6 +85,7 @@ class GuideBridge : public PointerBridge {
 
  private:
   void MakeTouchable();
+  GuideBridge* OtherOn(const engine::Graphic& graphic) const;
   engine::Ref<engine::Graphic> _touched;
   bool _originRaycast = false;
 };

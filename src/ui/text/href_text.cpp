@@ -48,12 +48,13 @@ void HrefText::SetText(const std::string& text) {
       content.append(text, from, at - from) += '\n';
   content.append(text, from);
   Text::SetText(content.empty() ? content : GetOutputText(content));
+  _linkedText = GetText();
   SetVerticesDirty();  // the same words may hold other links
 }
 
-// A text that content brings along still has its links in it.
+// A text that content brings along or that is written by name still has its links in it.
 void HrefText::OnFieldsChanged() {
-  if (_tmp_HrefInfos.empty()) SetText(std::string(GetText()));
+  if (GetText() != _linkedText) SetText(std::string(GetText()));
   Text::OnFieldsChanged();
 }
 

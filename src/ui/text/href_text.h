@@ -18,6 +18,7 @@ class HrefText : public engine::Text, public engine::PointerClickHandler {
     Text::Fields(f);
     f("filter_out_space", &HrefText::filter_out_space);
     f("links", &HrefText::_tmp_HrefInfos);  // the text without them is what copies get
+    f("linkedText", &HrefText::_linkedText);
   }
 
   struct HrefInfo {
@@ -51,6 +52,7 @@ class HrefText : public engine::Text, public engine::PointerClickHandler {
 
  private:
   std::vector<HrefInfo> m_HrefInfos, _tmp_HrefInfos;
+  std::string _linkedText;  // what was left when the links were taken out
 };
 
 }  // namespace ui

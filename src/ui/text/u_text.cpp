@@ -192,12 +192,20 @@ void UText::OnFieldsChanged() {
 void FontUpdateTrackerForUText::TrackText(UText& text) {
   auto& tracked = Part<FontUpdateTrackerForUText>().s_Tracked;
   if (tracked.empty()) Fonts::Instance().textureRebuilt.Add(&RebuildForFont);
+  text._trackedAt = tracked.size();
   tracked.emplace_back(&text);
 }
 
 void FontUpdateTrackerForUText::UntrackText(UText& text) {
   auto& tracked = Part<FontUpdateTrackerForUText>().s_Tracked;
-  if (std::erase(tracked, &text) && tracked.empty()) Fonts::Instance().textureRebuilt.Remove(&RebuildForFont);
+  const size_t place = std::exchange(text._trackedAt, UText::Untracked);
+  if (place == UText::Untracked) return;
+  if (UText* const last = tracked.back().Get(); last && last != &text) {
+    last->_trackedAt = place;
+    tracked[place] = last;
+  }
+  tracked.pop_back();
+  if (tracked.empty()) Fonts::Instance().textureRebuilt.Remove(&RebuildForFont);
 }
 
 void FontUpdateTrackerForUText::RebuildForFont(Font& font) {

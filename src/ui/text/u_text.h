@@ -147,6 +147,9 @@ class UText : public engine::Graphic, public engine::LayoutSource {
   float m_OutlineWidth = 1;
   int32_t m_OutlineSoftness = 5;
   bool m_DisableFontTextureRebuiltCallback = false;  // its own glyphs may be what the texture grows for
+  friend class FontUpdateTrackerForUText;
+  static constexpr size_t Untracked = size_t(-1);
+  size_t _trackedAt = Untracked;  // long lists of texts are switched off together
   mutable engine::Ref<engine::Material> _instMaterial, _instSource;  // the copy, and what it was made from
 };
 

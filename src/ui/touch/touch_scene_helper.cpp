@@ -108,8 +108,9 @@ void TouchSceneHelper::forceTouchUp() {
 
 void TouchSceneHelper::Release(DuckFinger& finger) {
   if (finger.touchIndex != _cur_touch_id) return;
+  const bool isClick = _total_move_dist < _check_move_dist;  // the scripts may reset it
   Console::Guard([&] { _touchUpFunc(&finger, true); });
-  if (_total_move_dist < _check_move_dist) Console::Guard([&] { _touchClickFunc(finger.nowPosition); });
+  if (isClick) Console::Guard([&] { _touchClickFunc(finger.nowPosition); });
   ResetTouch();
 }
 

@@ -218,6 +218,12 @@ bool GameVersionMgr::GetServerResVV(std::string_view path, std::string& md5, int
 bool GameVersionMgr::GetLocalResVV(std::string_view path, std::string& md5, int32_t& svn) const {
   return Tell(_local.resources.Find(path), md5, svn);
 }
+std::string GameVersionMgr::FindServerResByOtherCapitals(std::string_view path) const {
+  for (const GameResVerEntry& entry : _server.resources)
+    if (PathUtils::IsSameButForCapitals(entry.filePath, path)) return entry.filePath;
+  return {};
+}
+
 int32_t GameVersionMgr::GetServerResByte(std::string_view path) const {
   const GameResVerEntry* entry = _server.resources.Find(path);
   return entry ? entry->byteSize : -1;

@@ -62,6 +62,8 @@ class GameVersionMgr {
   bool GetServerResVV(std::string_view path, std::string& md5, int32_t& svn) const;
   bool GetLocalResVV(std::string_view path, std::string& md5, int32_t& svn) const;
   int32_t GetServerResByte(std::string_view path) const;  // -1 when absent
+  // The path in the list that differs from this one only by its capitals; empty when there is none.
+  std::string FindServerResByOtherCapitals(std::string_view path) const;
   bool IsServerResExist(std::string_view path) const { return _server.resources.Find(path); }
   bool IsLocalResExist(std::string_view path) const { return _local.resources.Find(path); }
   // A resource or a package; null, and a line in the log, when there is neither.

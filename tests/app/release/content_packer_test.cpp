@@ -109,6 +109,8 @@ TEST_F(GameContent, MistakesNameFileAndPlace) {
       {"v1.0/b", "", "assets/v1.0/b: dots may stand only before the name of a part and before the extension"},
       {"ui/c.prefab", "{\n\"Image\":", "assets/ui/c.prefab:2: Invalid value."},
       {"ui/c.prefab", "{\n\n\"RawImage\": {\"texture\": \"ui/d\"}}", "assets/ui/c.prefab:3: there is no \"ui/d\""},
+      {"ui/c.prefab", "{\"RawImage\": {\"texture\": \"UI/Texts\"}}",
+       "assets/ui/c.prefab:1: there is no \"UI/Texts\", but \"ui/texts\""},
       {"ui/d.asset", "{\n\"wind\": {}}", "assets/ui/d.asset:2: there is no kind \"wind\" that can be written"},
       {"ui/d.asset", "{\"animation\": {\n\"speed\": 1}}", "assets/ui/d.asset:2: there is no field \"speed\", but curves, wrapMode, loop, frameRate"},
       {"Vesk/Driver/e.prefab", "{\"AssetList\": {\"list\": [\"ui/texts\"]}}",

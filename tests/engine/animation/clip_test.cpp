@@ -79,6 +79,14 @@ TEST(Animation, LoopsAndGivesWayToTheNextClip) {
   EXPECT_FALSE(game.player_.IsPlaying());
 }
 
+TEST(Animation, PlaysTheFirstOfItsClipsWhenNoneIsTheUsualOne) {
+  ClipGame game;
+  BundleWriter bundle("door");
+  bundle.Add("blink", game.blink).Add("moves", game.moves).PrefabText("door", R"({"Animation": {"clips": ["blink", "moves"]}})");
+  auto& door = GameObject::Instantiate(bundle.Get<GameObject>("door"));
+  EXPECT_TRUE(door.GetComponent<Animation>()->IsPlaying("blink"));
+}
+
 TEST(Animation, CanBeDrivenByHand) {
   ClipGame game;
   game.player_.SetEnabled(false);

@@ -10,7 +10,7 @@ using namespace engine;
 
 namespace {
 
-enum class Mood { Calm, Angry };
+enum class Mood { Asleep = -1, Calm, Angry };
 
 struct Guard : Component {
   static void Fields(auto& f) {
@@ -108,11 +108,13 @@ TEST_F(PrefabTexts, MistakesTellTheirLine) {
       {"{\"layer\": \"Attic\"}", "1: there is no such layer"},
       {"{\"children\": {}}", "1: a list of objects is wanted"},
       {"{\n\"Gard\": {}}", "2: there is no component \"Gard\""},
+      {"{\"activ\": false}", "1: there is no component or field \"activ\""},
       {"{\"Guard\": 3}", "1: the fields of Guard are wanted, such as {}"},
       {"{\"Guard\": {\n\"names\": [\"a\",\n3]}}", "3: a text is wanted"},
       {"{\"Guard\": {\n\"colour\": 3}}",
        "2: there is no field \"colour\", but mood, color, strength, names, way, post, image, badge"},
-      {"{\"Guard\": {\"mood\": \"angry\"}}", "1: one of Calm, Angry is wanted"},
+      {"{\"Guard\": {\"mood\": \"angry\"}}", "1: one of Asleep, Calm, Angry is wanted"},
+      {"{\"Guard\": {\"mood\": \"Asleep\"}}", "none"},
       {"{\"Guard\": {\"strength\": 3.5}}", "1: a whole number is wanted"},
       {"{\"Guard\": {\"color\": \"reddish\"}}", "1: a list of r, g, b, a or a text like \"#ff8000\" is wanted"},
       {"{\"Guard\": {\"way\": [[1, 2, 3]]}}", "1: a list of x, y is wanted"},

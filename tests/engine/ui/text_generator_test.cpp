@@ -31,7 +31,7 @@ TEST(TextGenerator, GivesEachSourceCharacterAQuadAndOneToTheEnd) {
   TextGame game;
   const std::pair<const char*, const char*> cases[] = {
       {"", ""}, {"a b", "x.x."}, {"a\nb", "x.x."}, {"<b>a</b>", "...x....."}, {"<b>a", "xxxx."}, {"<a=1>x</a>", "xxxxxxxxxx."},
-      {"<color=red><i>a</color>b</i>", "...........xxxx........xxxxx."}, {"1 < 2", "x.x.x."}, {"\xE4\xBD\xA0z", ".x."}};
+      {"<color=red><i>a</color>b</i>", "...........xxxx........xxxxx."}, {"1 < 2", "x.x.x."}, {"\xE4\xBD\xA0z", "xx."}, {"\xF4\x8F\xBF\xBFz", ".x."}};
   for (const auto& [text, shown] : cases) {
     game.Lay(text);
     EXPECT_EQ(game.Shown(), shown) << text;
@@ -64,7 +64,7 @@ TEST(TextGenerator, BreaksLinesAtBlanksBetweenIdeographsAndInsideWordsThatAreToo
   EXPECT_EQ(game.LineStarts("MMMMMMMMMM"), (std::vector{0, 5}));
   std::string chinese;
   for (int i = 0; i < 12; ++i) chinese += "\xE4\xBD\xA0";
-  EXPECT_EQ(game.LineStarts(chinese), (std::vector{0, 5, 10})) << "without a glyph as wide as high";
+  EXPECT_EQ(game.LineStarts(chinese), (std::vector{0, 5, 10}));
   EXPECT_EQ(game.generator.Characters()[6].width, 20);
   EXPECT_EQ(game.generator.PreferredWidth(chinese, game.settings), 240);
   game.settings.horizontalOverflow = HorizontalOverflow::Overflow;

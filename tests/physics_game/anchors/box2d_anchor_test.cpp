@@ -111,6 +111,20 @@ TEST(Anchors, MeasureTheirDistance) {
   EXPECT_EQ(game.Eval("a:GetDistanceToAnchorFloat()"), "2");
 }
 
+TEST(Anchors, StartWhereTheyStandWhenRegistered) {
+  Battle game;
+  for (const char* kind : {"Rotation", "Translation"}) {
+    Box2DBody& body = game.Add(-1, {0, 0}, [](Box2DBody& b) { b.bodyType = physics::BodyType::KinematicBody; });
+    if (kind[0] == 'R') game.Name("a", body.Owner().AddComponent<Box2DAnchorRotation>());
+    else game.Name("a", body.Owner().AddComponent<Box2DAnchorTranslation>());
+    body.MovePosition(3, 0, true, false);
+    body.GetTransform().SetPosition({3, 0, 0});
+    game.Run("M:RegisterAnchor" + std::string(kind) + "(a) a:SetLocalAnchorOffset(-1000, 0) a:ResetToInitial()");
+    EXPECT_EQ(Place(game), "3.00 0.00 0.0") << kind;
+    EXPECT_EQ(game.Eval(kind[0] == 'R' ? "text(a:GetDistanceToAnchorFloat())" : "text(a:GetDistanceToAnchor())"), "1");
+  }
+}
+
 // While the world steps nothing can be moved; the object must not leave its body behind.
 TEST(Anchors, JumpAfterTheStepInWhichTheyAreTold) {
   for (const char* command : {"a:MoveToPositionImmediate(9000, 0)", "a:SetAnchorPoint(7000, 0) a:RotateToAngleImmediate(0)"}) {

@@ -90,6 +90,19 @@ TEST(Chain, IsCutOnceAndItsPiecesFallAway) {
   EXPECT_EQ(game.player.Find("line"), nullptr);
 }
 
+TEST(Chain, HangsWhereItWasPlacedAfterItsMaking) {
+  Battle game;
+  Box2DBodyChain& chain = game.Make<Box2DBodyChain>(-1, {0, 0}, [](Box2DBodyChain& c) {
+    c.headJointTargetID = -2;
+    c.fixtures.clear();
+  });
+  chain.GetTransform().SetPosition({0, 20, 0});
+  game.Manager().RegisterBody(&chain);
+  AddPost(-2, 20);
+  game.Steps(50);
+  EXPECT_NEAR(chain.GetBodies().front()->GetWorldPoint({FP(-0.15f), 0}).Y.AsFloat(), 20, 0.1);
+}
+
 // In a new world it is built and held anew.
 TEST(Chain, OutlivesItsWorld) {
   Battle game;

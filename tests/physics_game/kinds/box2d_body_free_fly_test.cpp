@@ -30,6 +30,19 @@ TEST(FreeFly, GoesRoundItsEllipse) {
   EXPECT_EQ(game.Eval("string.format('%.2f', f:GetFlyProgress())"), "0.75");
 }
 
+// Scripts place an object after its making, and a pool hands it out again for another place.
+TEST(FreeFly, FliesWhereItWasPlacedLast) {
+  Battle game;
+  Box2DBodyFreeFly& flyer = game.Make<Box2DBodyFreeFly>(-1, {0, 0});
+  for (const float y : {14.0f, 3.0f}) {
+    flyer.GetTransform().SetPosition({0, y, 0});
+    game.Manager().RegisterBody(&flyer);
+    game.Steps();
+    EXPECT_NEAR(flyer.GetBodyPositionEx().y, y, 0.1);
+    flyer.DestroyBody();
+  }
+}
+
 TEST(FreeFly, StopsAfterOnePassUnlessItLoops) {
   Battle game;
   Box2DBodyFreeFly& flyer = game.Add<Box2DBodyFreeFly>(-1, {0, 0}, [](Box2DBodyFreeFly& f) {

@@ -166,11 +166,8 @@ TEST(Balloon, CanBeCutFromATargetThatWasTornAway) {
   Box2DBody& load = game.Add(7, {0, 0}, Light);
   load.MovePosition(60000, 0, true, false);
   game.Steps();
-  EXPECT_TRUE(game.console.Has("Negative value passed to Sqrt"));
   balloon.RemoveJoint();
-  game.Steps();
-  game.console.Clear();
-  game.Steps(5);
+  game.Steps(6);
   EXPECT_LT(load.GetBody()->LinearVelocity.Y, FP::Zero);
   EXPECT_EQ(game.console.Errors(), std::vector<std::string>());
 }

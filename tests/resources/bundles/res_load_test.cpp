@@ -33,6 +33,8 @@ TEST_F(BundleLoads, TakeTheFileOfTheStoreBeforeTheInstalledOne) {
   game.Write(game.InPackage("ui/unlisted.ab"), old);
   EXPECT_EQ(game.LoadText("ui/unlisted"), "old");
   EXPECT_TRUE(game.console.Has("[ABResLoad] ui/unlisted.ab not in res version, try load "));
+  EXPECT_EQ(game.LoadText("UI/Login"), "none");
+  EXPECT_TRUE(game.console.Has("[ABResLoad] there is no UI/Login.ab, but ui/login.ab"));
 }
 
 TEST_F(BundleLoads, DownloadAsTheirTypeSays) {

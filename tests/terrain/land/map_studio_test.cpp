@@ -1,5 +1,7 @@
 #include "terrain/land/map_studio.h"
 
+#include <bit>
+
 #include "core/event_dispatcher.h"
 #include "core/script/bindings.h"
 #include "engine/graphics/sprite.h"
@@ -124,7 +126,40 @@ TEST(MapStudio, BakesLargerCellsForTheScripts) {
   EXPECT_EQ(game.Eval("#M.GetBinaryServerLandChunkData()[0], M.GetBinaryServerChunkInfoData()[0]"), "512 2");
   EXPECT_EQ(game.Eval("next(M.GenServerFiles())"), "nil");
   // The block's edge at 1200 lies beyond; inside there is no hole.
-  EXPECT_EQ(Count(LandData(*MapStudio::binaryLandNotDestroyData())), 50 * 23);
+  EXPECT_EQ(Count(LandData(*MapStudio::binaryLandNotDestroyData())), 50 * 24);
+}
+
+// Pieces that stand apart keep their places in cells of any size.
+TEST(MapStudio, BakesLandThatStandsApart) {
+  for (const float pixels : {1.0f, 2.0f, 4.0f}) {
+    SCOPED_TRACE(pixels);
+    Studio game;
+    MapStudio::lenPerUnit() = pixels;
+    game.Add(1, {400, 400, 800, 800});
+    game.Add(2, {3200, 2800, 3600, 3200});
+    game.Bake();
+    EXPECT_EQ(game.console.Errors(), std::vector<std::string>());
+    const int side = int(400 / pixels);
+    const LandData soft(*MapStudio::binaryLandDestroyData());
+    EXPECT_EQ(soft.land_border(), (LandBorder{7 * side, 8 * side - 1, 7 * side - 1, 6 * side}));
+    EXPECT_NEAR(Count(soft), side * side, 2 * side);
+    int marked = 0;
+    for (const auto& [id, chunk] : MapStudio::GetBinaryServerLandChunkData())
+      for (const char byte : chunk) marked += std::popcount(uint8_t(byte));
+    EXPECT_EQ(marked, Count(soft) + Count(LandData(*MapStudio::binaryLandNotDestroyData())));
+    EXPECT_EQ(MapStudio::GetMapBorder().x, -400 / pixels);
+  }
+}
+
+TEST(MapStudio, EndsWithAnErrorWhereThereIsNoLand) {
+  Studio game;
+  game.Bake();
+  EXPECT_EQ(game.console.Errors().size(), 1u);
+  EXPECT_TRUE(game.console.Has("the scene shows no land"));
+  game.Add(1, {2000, 2000, 2010, 2010});
+  game.land.SetName("ground");
+  EXPECT_LT(game.Bake(), 200);
+  EXPECT_TRUE(game.console.Has("the scene has no object \"land\""));
 }
 
 TEST(MapStudio, ReportsWhatFailsAndStartsOnlyAtTheOrigin) {

@@ -57,6 +57,23 @@ TEST(PointerBridges, LeaveGuidedObjectsAsTheyWere) {
   EXPECT_FALSE(image.raycastTarget);
 }
 
+TEST(PointerBridges, OfAGuideShareTheObject) {
+  BridgeGame game;
+  auto& image = game.Add<UiImage>("a", {0, 0, 100, 100});
+  image.raycastTarget = false;
+  UGUIGuideClickHandler::Get(&image.Owner());
+  UGUIGuideClickHandler::Remove(&image.Owner());
+  UGUIGuidePressHandler::Get(&image.Owner())->onPointerDown = game.Log("down");
+  game.Frames(1);
+  game.Tap({50, 50});
+  EXPECT_EQ(game.told, "down(a0) ");
+  UGUIGuideClickHandler::Get(&image.Owner());
+  UGUIGuideClickHandler::Remove(&image.Owner());
+  UGUIGuidePressHandler::Remove(&image.Owner());
+  game.Frames(1);
+  EXPECT_FALSE(image.raycastTarget);
+}
+
 TEST(PointerBridges, PassPressesOnToTheButtonAbove) {
   BridgeGame game;
   auto& button = game.Add<Button>("button", {0, 0, 200, 100});

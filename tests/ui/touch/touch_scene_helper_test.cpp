@@ -31,7 +31,10 @@ struct SceneTouch : testing::Test {
           heard += " (" + Whole(delta.x) + "," + Whole(delta.y) + "," + Whole(delta.z) + ")" + (canClick ? "" : "!");
         },
         [this](Vector2) { heard += " click"; },
-        [this](ui::DuckFinger* finger, bool) { heard += finger ? " up" : " lost"; }, "T4M");
+        [this](ui::DuckFinger* finger, bool) {
+          heard += finger ? " up" : " lost";
+          if (resetsWhenUp) scene.ResetTouch();
+        }, "T4M");
   }
   static std::string Whole(float number) { return std::to_string(std::lround(number)); }
   std::string Heard() { return std::exchange(heard, {}); }
@@ -40,6 +43,7 @@ struct SceneTouch : testing::Test {
   engine::Camera& camera = engine::GameObject::Create("eye").AddComponent<engine::Camera>();
   TouchSceneHelper& scene = TouchSceneHelper::instance();
   std::string heard;
+  bool resetsWhenUp = false;
 };
 
 TEST_F(SceneTouch, DragsAndClicks) {
@@ -55,6 +59,12 @@ TEST_F(SceneTouch, DragsAndClicks) {
   game.Release({200, 150});
   EXPECT_EQ(Heard(), " start (0,0,0) (-3,0,0)! (-3,0,0)! (0,0,0)! up");
   game.Release({100, 100}, 1);
+
+  resetsWhenUp = true;
+  game.Press({200, 150});
+  game.Move({100, 150});
+  game.Release({100, 150});
+  EXPECT_EQ(Heard(), " start (0,0,0) (100,0,0)! up");
 
   game.Tap({20, 150});  // beside the ground
   EXPECT_EQ(Heard(), "");

@@ -1,0 +1,18 @@
+// For what scripts do wrong with bodies and anchors: the line in the console tells where, too.
+#pragma once
+
+#include <string>
+
+#include "engine/console.h"
+#include "lua/value.h"
+
+namespace physics_game {
+
+inline void Complain(engine::LogType type, const std::string& text) {
+  const std::string place = lua::ScriptStack();
+  engine::Console::Print(type, place.empty() ? text : text + "\n" + place);
+}
+inline void ComplainError(const std::string& text) { Complain(engine::LogType::Error, text); }
+inline void ComplainWarning(const std::string& text) { Complain(engine::LogType::Warning, text); }
+
+}  // namespace physics_game

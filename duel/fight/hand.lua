@@ -19,7 +19,9 @@ end
 
 -- The pull that takes a shot from one place to the other in so many seconds.
 function Hand.aim(from, to, wind, time)
-  local x, y = (to.x + (table.remove(misses, 1) or 0) - from.x) / time - wind * time / 2, (to.y - from.y) / time + 10 * time / 2
+  local miss = table.remove(misses, 1) or 0
+  local x = (to.x + miss - from.x) / time - wind * time / 2
+  local y = (to.y - from.y) / time + 10 * time / 2      -- 10 is what pulls all bodies down
   Hand.pull(-x * 100, -y * 100)
 end
 

@@ -83,7 +83,8 @@ local function celebrate(winner, loser)
   print(winner.name .. " wins")
   loser.look.localEulerAngles = Vector3(0, 0, 180)
   Tools.FindInChild("Text", hud, "winner").text = winner.name .. " wins!"
-  GameEngine.Utils.ScreenCaptureHelper.ScreenCapture(function(_, picture) Tools.Destroy(picture) end, 540, 1200, true, "duel")
+  local function done(_, picture) Tools.Destroy(picture) end
+  GameEngine.Utils.ScreenCaptureHelper.ScreenCapture(done, 540, 1200, true, "duel")
 end
 
 local function fight()
@@ -96,7 +97,7 @@ local function fight()
     local x, y = pull()
     local at = shoot(shooter, x / 100, y / 100)
     local boom = at and explode(at)
-    print(("%s shoots: %s has %d left, %s %d"):format(shooter.name, target.name, target.life, shooter.name, shooter.life))
+    print(("%s shoots: %s has %d left"):format(shooter.name, target.name, target.life))
     wait(0.4)
     if target.life == 0 then celebrate(shooter, target) elseif shooter.life == 0 then celebrate(target, shooter) end
     wait(0.1)

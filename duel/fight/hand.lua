@@ -1,0 +1,28 @@
+-- The finger of both players, so that the game can play itself. Without the call of `aim`, yours is the only one.
+local Hand = {}
+
+local steps = {}
+local misses = {1.4, -1.2, -0.9, 0.7}    -- how far beside the first shots go
+
+Frame.Update:Add(function()
+  local step = table.remove(steps, 1)
+  if step then Engine.Input.Touch(0, step.place, Engine.TouchPhase[step.phase]) end
+end)
+
+-- Pulls by so many pixels, and lets go.
+function Hand.pull(x, y)
+  for i, phase in ipairs {"Began", "Moved", "Moved", "Ended"} do
+    local way = math.min(i - 1, 2) / 2
+    steps[i] = {phase = phase, place = Engine.Vector2.New(540 + x * way, 1400 + y * way)}
+  end
+end
+
+-- The pull that takes a shot from one place to the other in so many seconds.
+function Hand.aim(from, to, wind, time)
+  local miss = table.remove(misses, 1) or 0
+  local x = (to.x + miss - from.x) / time - wind * time / 2
+  local y = (to.y - from.y) / time + 10 * time / 2      -- 10 is what pulls all bodies down
+  Hand.pull(-x * 100, -y * 100)
+end
+
+return Hand

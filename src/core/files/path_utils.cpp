@@ -1,7 +1,6 @@
 #include "core/files/path_utils.h"
 
 #include <algorithm>
-
 #include <atomic>
 #include <filesystem>
 

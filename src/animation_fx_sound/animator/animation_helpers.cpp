@@ -22,7 +22,9 @@ void AnimatorStateListener::OnFrame() {
   OnChangedState(currentStateHash);
 }
 
-void SkeletonPlayOnActive::OnCreate() { skeletonAnimation = Owner().GetComponentInChildren<engine::SkeletonAnimation>(); }
+void SkeletonPlayOnActive::OnCreate() {
+  skeletonAnimation = Owner().GetComponentInChildren<engine::SkeletonAnimation>();
+}
 
 void SkeletonPlayOnActive::OnEnable() {
   if (skeletonAnimation) skeletonAnimation->SetAnimation(0, aniName, false);

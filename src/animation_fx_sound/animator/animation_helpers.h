@@ -18,7 +18,9 @@ class AnimationHelper : public engine::Component {
   std::string name_prefix;
 
   // False when there is no such clip; what plays goes on then.
-  bool Play(const std::string& ani_name) { return ani && ani->Find(name_prefix + ani_name) && ani->Play(name_prefix + ani_name); }
+  bool Play(const std::string& ani_name) {
+    return ani && ani->Find(name_prefix + ani_name) && ani->Play(name_prefix + ani_name);
+  }
 
   void OnCreate() override;
 

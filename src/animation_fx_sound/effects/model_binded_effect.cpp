@@ -63,8 +63,10 @@ void ModelBindedEffect::OnCreate() {
       const Transform* const found = GetTransformByName(&GetTransform(), config.effectName);
       objects.emplace_back(found ? &found->Owner() : nullptr);
       if (!found && !config.IsAsync())
-        Console::Error(core::Format("同步特效找不到节点:{0}；或者异步特效配置错误，需要配置：effPath:{1}、parentName:{2}，请检查。当前资源：{3}",
-                                    config.effectName, config.effPath, config.parentName, Name()));
+        Console::Error(
+            core::Format("同步特效找不到节点:{0}；或者异步特效配置错误，需要配置：effPath:{1}、parentName:{2}"
+                         "，请检查。当前资源：{3}",
+                         config.effectName, config.effPath, config.parentName, Name()));
     }
   }
   mAnimatorComp = Owner().GetComponentInChildren<engine::Animator>();
@@ -108,7 +110,8 @@ engine::AnimationClip* ModelBindedEffect::CurClip() const {
 int32_t ModelBindedEffect::FrameOf(const engine::AnimationClip* clip) const {
   const float frames = clip ? clip->Length() * clip->frameRate : 0;
   if (!(frames > 0)) return 0;
-  const float time = mPlayableAnimatorComp ? mPlayableAnimatorComp->GetPlayNormalizeTime() : mAnimatorComp->NormalizedTime();
+  const float time =
+      mPlayableAnimatorComp ? mPlayableAnimatorComp->GetPlayNormalizeTime() : mAnimatorComp->NormalizedTime();
   return int32_t(std::fmod(std::floor(time * frames), frames));
 }
 
@@ -176,7 +179,8 @@ void ModelBindedEffect::TryLoadEff(const std::string& clipName, Place place, con
   const Context context = ResLoadAndInstHelper::Instance().Load(
       config.effPath, [=, this](const Context& loaded) { OnLoaded(clipName, place, config, loaded); });
   // When it was there at once, it is noted already, or even given back.
-  if (const auto noted = loadingEffects.find(key); noted != loadingEffects.end() && !noted->second) noted->second = context;
+  if (const auto noted = loadingEffects.find(key); noted != loadingEffects.end() && !noted->second)
+    noted->second = context;
 }
 
 void ModelBindedEffect::OnLoaded(const std::string& clipName, Place place, const ModelEffectDetailData& config,
@@ -192,7 +196,8 @@ void ModelBindedEffect::OnLoaded(const std::string& clipName, Place place, const
   object->GetTransform().localScale = {1, 1, 1};
   Console::Guard([&] { onLoadRes(object.Get()); });
   const auto noted = loadingEffects.find(key);
-  if (object && noted != loadingEffects.end() && noted->second == context) ShowLoaded(*object, config, clipName == curClipName);
+  if (object && noted != loadingEffects.end() && noted->second == context)
+    ShowLoaded(*object, config, clipName == curClipName);
 }
 
 void ModelBindedEffect::ShowLoaded(GameObject& object, const ModelEffectDetailData& config, bool isShown) const {
@@ -218,12 +223,14 @@ bool ModelBindedEffect::IsClipNameNeedLoadEffect(std::string_view clipName) cons
   if (clip == None || !mAnimatorComp || !mAnimatorComp->HasController()) return false;
   const auto& configs = effectData->datas[clip].effects;
   for (size_t i = 0; i < std::min(configs.size(), _effects[clip].size()); ++i)
-    if (!_effects[clip][i] && configs[i].IsAsync() && !loadingEffects.contains({configs[i].parentName, configs[i].effPath}))
+    if (!_effects[clip][i] && configs[i].IsAsync() &&
+        !loadingEffects.contains({configs[i].parentName, configs[i].effPath}))
       return true;
   return false;
 }
 
-std::optional<std::string> ModelBindedEffect::GetNeedLoadEffectClipName(const std::optional<std::string>& contain) const {
+std::optional<std::string> ModelBindedEffect::GetNeedLoadEffectClipName(
+    const std::optional<std::string>& contain) const {
   if (effectData)
     for (const ClipNameToEffectData& data : effectData->datas)
       if (data.clipName.find(contain.value_or("")) != std::string::npos && IsClipNameNeedLoadEffect(data.clipName))

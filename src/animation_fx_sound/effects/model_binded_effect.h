@@ -1,5 +1,5 @@
-// Shows effects on a model while certain clips of it play, each from frame to frame. An effect is an object of the model, or
-// a resource that is loaded when its clip begins and then hangs on a bone. Which ones, an asset tells:
+// Shows effects on a model while certain clips of it play, each from frame to frame. An effect is an object of the
+// model, or a resource that is loaded when its clip begins and then hangs on a bone. Which ones, an asset tells:
 //
 //   {"modelEffects": {"datas": [{"clipName": "slash", "effects": [
 //     {"effectName": "glow", "startFrame": 10, "finishFrame": 20},
@@ -31,8 +31,8 @@ namespace animation_fx_sound {
 class PlayableAnimator;
 
 struct ModelEffectDetailData {
-  std::string effectName;   // of the object; a loaded one gets it
-  std::string parentName;   // the bone of a loaded one
+  std::string effectName;  // of the object; a loaded one gets it
+  std::string parentName;  // the bone of a loaded one
   int32_t startFrame = 0;
   int32_t finishFrame = 0;  // the first one without the effect; 0 = it is always shown
   std::string effPath;      // empty for an object of the model
@@ -106,7 +106,8 @@ class ModelBindedEffect : public engine::Component {
 
   size_t Find(std::string_view clipName) const;
   // Calls with the place, a copy of the settings, and the object, whatever the calls do.
-  template <class F> void ForEach(size_t clip, F&& call);
+  template <class F>
+  void ForEach(size_t clip, F&& call);
   void TryLoadEff(const std::string& clipName, Place place, const ModelEffectDetailData& config);
   void OnLoaded(const std::string& clipName, Place place, const ModelEffectDetailData& config, const Context& context);
   void ShowLoaded(engine::GameObject& object, const ModelEffectDetailData& config, bool isShown) const;

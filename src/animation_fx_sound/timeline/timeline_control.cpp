@@ -19,7 +19,8 @@ void TimelineControl::OnFrame() { engine::Player::Current().clock.timeScale = ti
 
 void TimelineControl::JumpToNextPoint() {
   if (!m_director) return;
-  const auto next = std::ranges::find_if(jumpPointList, [now = m_director->time](const auto& clip) { return clip.start > now; });
+  const auto next =
+      std::ranges::find_if(jumpPointList, [now = m_director->time](const auto& clip) { return clip.start > now; });
   if (next == jumpPointList.end()) return;
   m_director->initialTime = next->start;
   m_director->Stop();
@@ -34,7 +35,8 @@ void TimelineControl::SkipTimelineEventTrack() {
   for (const engine::TimelineTrack* track : m_director->timeline->OutputTracks())
     if (track->type == engine::TimelineTrackType::TimelineEventTrack)
       for (const engine::TimelineClip& clip : track->clips)
-        if (const Ref<GameObject> target = m_director->TargetOf(*track, clip); std::ranges::find(targets, target) == targets.end())
+        if (const Ref<GameObject> target = m_director->TargetOf(*track, clip);
+            std::ranges::find(targets, target) == targets.end())
           targets.push_back(target);
   for (const Ref<GameObject>& target : targets)
     if (auto* const graphics = target ? target->GetComponent<ui::UIMGComBase>() : nullptr) graphics->Skip();

@@ -1,5 +1,5 @@
-// Stands beside a timeline's director in an authored scene, for its buttons and events: plays, skips, and jumps to the times
-// that are marked on the track "JumpPoint". While it is active, the game runs at its speed, whatever others set.
+// Stands beside a timeline's director in an authored scene, for its buttons and events: plays, skips, and jumps to the
+// times that are marked on the track "JumpPoint". While it is active, the game runs at its speed, whatever others set.
 #pragma once
 
 #include <vector>
@@ -18,10 +18,18 @@ class TimelineControl : public engine::Component {
   engine::Ref<engine::TimelineDirector> m_director;
   float timeScale = 1;
 
-  void Play() { if (m_director) m_director->Play(); }
-  void Stop() { if (m_director) m_director->Stop(); }
-  void Pause() { if (m_director) m_director->Pause(); }
-  void Resume() { if (m_director) m_director->Resume(); }
+  void Play() {
+    if (m_director) m_director->Play();
+  }
+  void Stop() {
+    if (m_director) m_director->Stop();
+  }
+  void Pause() {
+    if (m_director) m_director->Pause();
+  }
+  void Resume() {
+    if (m_director) m_director->Resume();
+  }
   void JumpToNextPoint();
   // Each object that event clips name goes to the end of its motion graphics.
   void SkipTimelineEventTrack();

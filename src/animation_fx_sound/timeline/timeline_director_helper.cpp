@@ -80,9 +80,9 @@ void TimelineDirectorHelper::OnLoaded(const std::string& path, engine::Object* a
   auto* const timeline = dynamic_cast<Timeline*>(asset);
   const bool isWanted = path == _path;
   if (!isWanted)
-    GameLogger::Warning("current toload path is {0}, receive completed callback with path {1}, will be ignored", _path, path);
-  else if (asset && !timeline)
-    GameLogger::Error("{0} is no timeline", path);
+    GameLogger::Warning("current toload path is {0}, receive completed callback with path {1}, will be ignored", _path,
+                        path);
+  else if (asset && !timeline) GameLogger::Error("{0} is no timeline", path);
   const bool isUsed = isWanted && timeline && _pd;
   if (asset && !isUsed) ResourcesManager::instance().DecResRef(path);
   if (!isWanted) return;
@@ -102,7 +102,9 @@ void TimelineDirectorHelper::AddGameObjectBinding(std::string_view trackName, Ga
   if (Asset() && Asset()->FindOutput(trackName)) _pd->Bind(trackName, go);
 }
 
-void TimelineDirectorHelper::ClearGameObjectBinding(std::string_view trackName) { AddGameObjectBinding(trackName, nullptr); }
+void TimelineDirectorHelper::ClearGameObjectBinding(std::string_view trackName) {
+  AddGameObjectBinding(trackName, nullptr);
+}
 
 // ---- playing
 

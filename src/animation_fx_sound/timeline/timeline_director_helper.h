@@ -1,4 +1,5 @@
-// What scripts hold of a timeline's director, be it their own or one that is made for them below "UIRoot/TimelineSystem":
+// What scripts hold of a timeline's director, be it their own or one that is made for them below
+// "UIRoot/TimelineSystem":
 //
 //   local show = Game.UI.TimelineDirectorHelper.New(1)
 //   show:LoadTimelineAsset("cutscenes/intro", function()
@@ -7,8 +8,8 @@
 //     show:OnPlay()
 //   end)
 //
-// Several may share one for the same timeline: each asks for it with `LoadTimelineAsset`, and each ends with `OnDestroy`.
-// Once the director is gone, nothing happens any more.
+// Several may share one for the same timeline: each asks for it with `LoadTimelineAsset`, and each ends with
+// `OnDestroy`. Once the director is gone, nothing happens any more.
 #pragma once
 
 #include <memory>
@@ -43,8 +44,12 @@ class TimelineDirectorHelper : public std::enable_shared_from_this<TimelineDirec
   void ClearEvents() { InitEvents({}); }
 
   void OnPlay();
-  void OnPause() { if (_pd) _pd->Pause(); }
-  void OnResume() { if (_pd) _pd->Resume(); }
+  void OnPause() {
+    if (_pd) _pd->Pause();
+  }
+  void OnResume() {
+    if (_pd) _pd->Resume();
+  }
   void OnStop(bool noCallback);
   // Stops it with the scene as it is at the end.
   void OnReset(bool noCallback);
@@ -54,9 +59,13 @@ class TimelineDirectorHelper : public std::enable_shared_from_this<TimelineDirec
   // Backwards from the end.
   void SetReverse(Done callback);
 
-  void SetTimeUpdateMode(Director::UpdateMode mode) { if (_pd) _pd->updateMode = mode; }
+  void SetTimeUpdateMode(Director::UpdateMode mode) {
+    if (_pd) _pd->updateMode = mode;
+  }
   Director::UpdateMode GetTimeUpdateMode() const { return _pd ? _pd->updateMode : Director::UpdateMode::DspClock; }
-  void SetWrapMode(Director::WrapMode mode) { if (_pd) _pd->wrapMode = mode; }
+  void SetWrapMode(Director::WrapMode mode) {
+    if (_pd) _pd->wrapMode = mode;
+  }
   Director::WrapMode GetWrapMode() const { return _pd ? _pd->wrapMode : Director::WrapMode::Hold; }
   bool GetPlayState() const { return _pd && _pd->IsPlaying(); }
   double GetDuration() const { return _pd ? _pd->Duration() : 0; }

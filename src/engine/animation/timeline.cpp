@@ -16,7 +16,8 @@ void Collect(std::vector<TimelineTrack>& tracks, std::vector<TimelineTrack*>& ou
 const TimelineClip* TimelineTrack::ClipAt(double time) const {
   const TimelineClip* found = nullptr;
   for (const TimelineClip& clip : clips) {
-    const bool isNearer = !found || (clip.start > time ? clip.start < found->start : found->start > time || clip.start >= found->start);
+    const bool isNearer =
+        !found || (clip.start > time ? clip.start < found->start : found->start > time || clip.start >= found->start);
     if (isNearer) found = &clip;
   }
   return found;

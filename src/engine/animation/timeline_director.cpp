@@ -34,11 +34,6 @@ GameObject* TimelineDirector::TargetOf(const TimelineTrack& track, const Timelin
   return Bound(clip.TrackTargetObject.empty() ? track.name : clip.TrackTargetObject);
 }
 
-void TimelineDirector::OnEnable() {
-  time = initialTime;
-  if (playOnAwake && timeline) Play();
-}
-
 void TimelineDirector::Stop() {
   time = initialTime;
   if (_graph) _graph->Destroy();
@@ -107,7 +102,8 @@ void TimelineDirector::Show(Animator& animator, const TimelineClip& clip) {
   }
   MixerPlayable& mixer = *known->second;
   int input = 0;
-  while (input < mixer.InputCount() && static_cast<ClipPlayable*>(mixer.Input(input))->Clip() != clip.animation.Get()) ++input;
+  while (input < mixer.InputCount() && static_cast<ClipPlayable*>(mixer.Input(input))->Clip() != clip.animation.Get())
+    ++input;
   if (input == mixer.InputCount()) mixer.Connect(input, _graph->Add<ClipPlayable>(*clip.animation));
   mixer.Input(input)->time = std::clamp(time - clip.start, 0.0, clip.Length());
   mixer.SetInputWeight(input, 1);

@@ -24,7 +24,10 @@ class TimelineDirector : public Component {
   struct Binding {
     std::string track;
     Ref<GameObject> object;
-    static void Fields(auto& f) { f("track", &Binding::track); f("object", &Binding::object); }
+    static void Fields(auto& f) {
+      f("track", &Binding::track);
+      f("object", &Binding::object);
+    }
   };
   static void Fields(auto& f) {
     f("timeline", &TimelineDirector::timeline);
@@ -39,14 +42,16 @@ class TimelineDirector : public Component {
   bool playOnAwake = true;  // whenever it is enabled
   UpdateMode updateMode = UpdateMode::GameTime;
   WrapMode wrapMode = WrapMode::None;
-  double initialTime = 0;  // where a stop leads
-  double time = 0;         // seconds; `Evaluate` shows what was set
+  double initialTime = 0;        // where a stop leads
+  double time = 0;               // seconds; `Evaluate` shows what was set
   CallbackList<void()> stopped;  // called inside `Stop`, when it was playing or paused
 
   // From the time at which it stands.
   void Play() { _state = State::Playing; }
   void Pause() { _state = State::Paused; }
-  void Resume() { if (_state == State::Paused) Play(); }
+  void Resume() {
+    if (_state == State::Paused) Play();
+  }
   void Stop();
   bool IsPlaying() const { return _state == State::Playing; }
   double Duration() const { return timeline ? timeline->Duration() : 0; }
@@ -58,7 +63,10 @@ class TimelineDirector : public Component {
   void Bind(std::string_view track, GameObject* object);
   GameObject* TargetOf(const TimelineTrack& track, const TimelineClip& clip) const;
 
-  void OnEnable() override;
+  void OnCreate() override { time = initialTime; }
+  void OnEnable() override {
+    if (playOnAwake && timeline) Play();
+  }
   void OnAnimate() override;
   void OnDisable() override { Stop(); }
   void OnDestroy() override { Stop(); }

@@ -1,35 +1,27 @@
 #include "animation_fx_sound/animator/animation_helpers.h"
 
-#include "animation_fx_sound/bindings.h"
+#include "animation_fx_sound/fx_game.h"
 #include "engine/scene/game_object.h"
-#include "support/scripted_game.h"
-#include "ui/bindings.h"
 
 namespace {
 
 using namespace animation_fx_sound;
 using namespace engine;
 
-struct AnimationScripts : testing::Test {
-  ScriptedGame game{[](lua::Registry& registry) {
-    core::BindCore(registry);
-    ui::BindUi(registry);
-    BindAnimationFxSound(registry);
-  }};
+struct AnimationScripts : FxGame {
   GameObject& object = GameObject::Create("object");
-  void Give(const char* name, Object& given) { game.Scripts().GetLuaTable("_G").Set(name, &given); }
 };
 
 TEST_F(AnimationScripts, PlayClipsByTheEndsOfTheirNames) {
   auto& animation = object.AddComponent<Animation>();
   for (const char* name : {"cat_run", "run"}) animation.AddClip(Assets::Create<AnimationClip>(name), name);
   Give("helper", object.AddComponent<AnimationHelper>());
-  EXPECT_EQ(game.Eval("helper:Play('run'), helper:Play('')"), "true false");
+  EXPECT_EQ(Eval("helper:Play('run'), helper:Play('')"), "true false");
   EXPECT_TRUE(animation.IsPlaying("run"));
-  EXPECT_EQ(game.Eval("helper:Play('jump')"), "false");
+  EXPECT_EQ(Eval("helper:Play('jump')"), "false");
   EXPECT_TRUE(animation.IsPlaying("run"));
-  game.Run("helper.name_prefix = 'cat_'");
-  EXPECT_EQ(game.Eval("helper:Play('cat_run'), helper:Play('run'), helper.name_prefix"), "false true cat_");
+  Run("helper.name_prefix = 'cat_'");
+  EXPECT_EQ(Eval("helper:Play('cat_run'), helper:Play('run'), helper.name_prefix"), "false true cat_");
   EXPECT_TRUE(animation.IsPlaying("cat_run"));
 }
 
@@ -39,15 +31,15 @@ TEST_F(AnimationScripts, HearOfEachNewState) {
   Give("animator", animator);
   auto& listener = object.AddComponent<AnimatorStateListener>();
   Give("listener", listener);
-  game.Run("heard = 0 listener:SetChangeCallback(animator, function(hash) heard = heard + 1 last = hash end)");
+  Run("heard = 0 listener:SetChangeCallback(animator, function(hash) heard = heard + 1 last = hash end)");
   const int32_t a = Animator::HashOf("a"), b = Animator::HashOf("b");
-  EXPECT_EQ(game.Eval("listener:GetHash()"), game.Eval(std::to_string(a)));
+  EXPECT_EQ(Eval("listener:GetHash()"), Eval(std::to_string(a)));
   for (const char* state : {"a", "b", "b", "a"}) {
     animator.Play(state);
     game.Frames(1);
     EXPECT_EQ(listener.GetHash(), state[0] == 'a' ? a : b);
   }
-  EXPECT_EQ(game.Eval("heard, last == listener:GetHash()"), "2 true");
+  EXPECT_EQ(Eval("heard, last == listener:GetHash()"), "2 true");
 }
 
 TEST_F(AnimationScripts, ASkeletonPlaysWheneverItAppears) {

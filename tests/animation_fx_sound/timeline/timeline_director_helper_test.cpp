@@ -1,11 +1,8 @@
 #include "animation_fx_sound/timeline/timeline_director_helper.h"
 
-#include "animation_fx_sound/bindings.h"
+#include "animation_fx_sound/fx_game.h"
 #include "animation_fx_sound/timeline/timeline_control.h"
 #include "engine/content/prefab_text.h"
-#include "resources/managed_game.h"
-#include "support/scripted_game.h"
-#include "ui/bindings.h"
 #include "ui/motion/uimg_players.h"
 
 namespace {
@@ -18,16 +15,11 @@ struct Graphics : ui::UIMGComBase {
   void Skip() override { ++skips; }
 };
 
-// "shows/one" lasts a second, in which the hero goes from x = 0 to 8. Its tracks: the groups A with a hero and a lamp, B with
-// a second lamp, and the event track "graphics". Scripts have `told`, `note(text)`, the hero, and the helper `it` for 1.
-struct TimelineScripts : testing::Test {
+// "shows/one" lasts a second, in which the hero goes from x = 0 to 8. Its tracks: the groups A with a hero and a lamp,
+// B with a second lamp, and the event track "graphics". Scripts have `told`, `note(text)`, the hero, and the helper
+// `it` for 1.
+struct TimelineScripts : FxGame {
   TimelineScripts() {
-    core::LuaScriptMgr::bindTypes() = [](lua::Registry& registry) {
-      core::BindCore(registry);
-      ui::BindUi(registry);
-      BindAnimationFxSound(registry);
-    };
-    core::LuaScriptMgr::Instance().Start();
     GameObject::Create("TimelineSystem", &GameObject::Create("UIRoot").GetTransform());
     auto& walk = Assets::Create<AnimationClip>("walk");
     walk.curves = {{"", "", "position.x", AnimationCurve::Linear(0, 0, 1, 8)}};
@@ -35,20 +27,20 @@ struct TimelineScripts : testing::Test {
       {"name": "A", "tracks": [{"name": "hero", "type": "Animation", "clips": [{"animation": "walk"}]},
                                {"name": "lamp", "type": "Activation", "clips": [{"duration": 0.5}]}]},
       {"name": "B", "tracks": [{"name": "lamp 2", "type": "Activation", "clips": [{"duration": 0.5}]}]},
-      {"name": "graphics", "type": "TimelineEventTrack", "clips": [{"start": 0.25, "duration": 0.25}]}]}})", false);
+      {"name": "graphics", "type": "TimelineEventTrack", "clips": [{"start": 0.25, "duration": 0.25}]}]}})",
+                    false);
     show.Link([&](std::string_view, RefCodec::Fits) { return &walk; });
     game.Install("shows/one.ab");
-    game.Write(game.InPackage("shows/one.ab"), BundleWriter("shows/one").Add("walk", walk).Add("one", *show.asset).Bytes());
+    game.Write(game.InPackage("shows/one.ab"),
+               BundleWriter("shows/one").Add("walk", walk).Add("one", *show.asset).Bytes());
     game.Install("shows/none.ab");  // a prefab
     game.Install("shows/lost.ab");
     game.Break("shows/lost.ab");
     Run(R"(Helper, told = Game.UI.TimelineDirectorHelper, ''
       function note(text) return function() told = told .. text end end
       it = Helper.New(1))");
-    core::LuaScriptMgr::Instance().GetLuaTable("_G").Set("hero", &hero);
+    Give("hero", hero);
   }
-  static void Run(std::string_view chunk) { ScriptedGame::Run(chunk); }
-  static std::string Eval(const std::string& expressions) { return ScriptedGame::Eval(expressions); }
   void Load() {
     Run("it:LoadTimelineAsset('shows/one', note('loaded '))");
     ASSERT_TRUE(game.StepUntil([] { return Eval("it.loading") == "false"; }));
@@ -64,12 +56,12 @@ struct TimelineScripts : testing::Test {
     return seen;
   }
 
-  ManagedGame game;
   GameObject& hero = GameObject::Create("hero");
 };
 
 TEST_F(TimelineScripts, LoadBindPlayAndShareOne) {
-  Run("it:LoadTimelineAsset('shows/one', note('a'), note('!')) it:LoadTimelineAsset('shows/one', note('b'), note('!'))");
+  Run("it:LoadTimelineAsset('shows/one', note('a'), note('!')) it:LoadTimelineAsset('shows/one', note('b'), "
+      "note('!'))");
   EXPECT_EQ(Eval("it.path, it.loading, told"), "shows/one true ");
   ASSERT_TRUE(game.StepUntil([] { return Eval("it.loading") == "false"; }));
   Run("it:LoadTimelineAsset('shows/one', note('c')) it:LoadTimelineAsset('shows/none', note('!'), note('!'))");
@@ -91,7 +83,8 @@ TEST_F(TimelineScripts, LoadBindPlayAndShareOne) {
   EXPECT_EQ(References(), 0);
   EXPECT_EQ(game.player.Find("UIRoot/TimelineSystem/1"), nullptr);
   // What is left of it does nothing.
-  Run("it:OnPlay() it:SetReverse(note('!')) it:OnStop() it:InitEvents(note('!')) it:SetTime() it:OnMuteTracksByIdx({}) it:OnDestroy()");
+  Run("it:OnPlay() it:SetReverse(note('!')) it:OnStop() it:InitEvents(note('!')) it:SetTime() it:OnMuteTracksByIdx({}) "
+      "it:OnDestroy()");
   game.Step(3);
   EXPECT_EQ(Eval("told"), "abc end end end");
 }
@@ -106,7 +99,8 @@ TEST_F(TimelineScripts, AreToldOfEachFailure) {
     EXPECT_EQ(resources::ResourcesManager::instance().GetTheResRef(path), 0);
     Run("it:OnClearAsset()");
   }
-  Run("it:LoadTimelineAsset('shows/one', note('!'), note('!')) it:OnClearAsset() it:LoadTimelineAsset('shows/one', note(' ok'))");
+  Run("it:LoadTimelineAsset('shows/one', note('!'), note('!')) it:OnClearAsset() it:LoadTimelineAsset('shows/one', "
+      "note(' ok'))");
   game.Step(100);
   EXPECT_EQ(Eval("told"), "failed ok");
   EXPECT_EQ(References(), 1);
@@ -147,7 +141,9 @@ TEST_F(TimelineScripts, MuteTracksAndGroups) {
   EXPECT_EQ(muted("OnMuteTrack('lamp', true)"), "x--x");
   EXPECT_EQ(muted("OnMuteTrack('lamp 2')"), "x-xx");
   EXPECT_EQ(muted("OnMuteTracksByIdx({0, 2})"), "-x-x");
-  EXPECT_EQ(muted("OnMuteTracksByIdx((function() local t = {} for i = 1, 50 do t[i] = 1 end t[51] = 3 return t end)())"), "x-xx");
+  EXPECT_EQ(
+      muted("OnMuteTracksByIdx((function() local t = {} for i = 1, 50 do t[i] = 1 end t[51] = 3 return t end)())"),
+      "x-xx");
 }
 
 TEST_F(TimelineScripts, SkipTheGraphicsOfEventTracks) {
@@ -176,7 +172,8 @@ TEST_F(TimelineScripts, SkipTheGraphicsOfEventTracks) {
 TEST(TimelineControl, JumpsSkipsAndHoldsTheSpeed) {
   GameFixture game;
   auto& timeline = Assets::Create<Timeline>("show");
-  timeline.tracks = {{"JumpPoint", TimelineTrackType::TimelinePointer}, {"graphics", TimelineTrackType::TimelineEventTrack}};
+  timeline.tracks = {{"JumpPoint", TimelineTrackType::TimelinePointer},
+                     {"graphics", TimelineTrackType::TimelineEventTrack}};
   timeline.tracks[0].clips = {{0}, {2}, {5}};
   timeline.tracks[1].clips = {{3, 4, nullptr, "panel"}, {4, 4, nullptr, "panel"}, {5, 4, nullptr, "bare"}};
   GameObject& object = GameObject::Create("object");

@@ -17,12 +17,15 @@ struct Hearer : Component {
   bool OnMessage(std::string_view name, std::string_view) override { return name == "Play" && ++heard; }
 };
 
-// From 0.5 s to 1.5 s the hero goes from x = 0 to 4; a lamp is on from 1 s to 1.25 s; a bell is told at 0 s and at 1.5 s.
+// From 0.5 s to 1.5 s the hero goes from x = 0 to 4; a lamp is on from 1 s to 1.25 s; one bell is told at
+// 0 s, another at 1.5 s.
 struct Show : GameFixture {
-  Show() : text("show", R"({"timeline": {"tracks": [
+  Show()
+      : text("show", R"({"timeline": {"tracks": [
         {"name": "cast", "tracks": [{"name": "hero", "type": "Animation", "clips": [{"start": 0.5, "animation": "walk"}]}]},
         {"name": "lamp", "type": "Activation", "clips": [{"start": 1, "duration": 0.25}]},
-        {"name": "bell", "type": "TimelineEventTrack", "clips": [{}, {"start": 1.5, "target": "other bell"}]}]}})", false) {
+        {"name": "bell", "type": "TimelineEventTrack", "clips": [{}, {"start": 1.5, "target": "other bell"}]}]}})",
+             false) {
     auto& walk = Assets::Create<AnimationClip>("walk");
     walk.curves = {{"", "", "position.x", AnimationCurve::Linear(0, 0, 1, 4)}};
     text.Link([&](std::string_view, RefCodec::Fits) { return &walk; });
@@ -47,7 +50,8 @@ struct Show : GameFixture {
   PrefabText text;
   Timeline& timeline = dynamic_cast<Timeline&>(*text.asset);
   GameObject &hero = GameObject::Create("hero"), &lamp = GameObject::Create("lamp");
-  Hearer &bell = GameObject::Create("bell").AddComponent<Hearer>(), &otherBell = GameObject::Create("bell").AddComponent<Hearer>();
+  Hearer &bell = GameObject::Create("bell").AddComponent<Hearer>(),
+         &otherBell = GameObject::Create("bell").AddComponent<Hearer>();
   GameObject& stage = GameObject::Create("stage");
   TimelineDirector& director = stage.AddComponent<TimelineDirector>();
   int stops = 0;
@@ -126,9 +130,10 @@ TEST(TimelineDirector, ShowsAnyTimeAndLeavesOutWhatIsMuted) {
 
 TEST(TimelineDirector, BearsListenersThatEndWhatItPlays) {
   for (const std::function<void(Show&)>& act : std::vector<std::function<void(Show&)>>{
-           [](Show& show) { GameObject::DestroyNow(show.player.Find("stage")); }, [](Show& show) { show.director.Stop(); },
-           [](Show& show) { GameObject::DestroyNow(show.player.Find("hero")); }, [](Show& show) { show.timeline.tracks.clear(); },
-           [](Show& show) { show.director.Play(); }}) {
+           [](Show& show) { GameObject::DestroyNow(show.player.Find("stage")); },
+           [](Show& show) { show.director.Stop(); },
+           [](Show& show) { GameObject::DestroyNow(show.player.Find("hero")); },
+           [](Show& show) { show.timeline.tracks.clear(); }, [](Show& show) { show.director.Play(); }}) {
     Show show;
     auto& probe = show.lamp.AddComponent<Probe>();
     bool isOver = false;

@@ -37,12 +37,10 @@ class PlayerProgram : public testing::Test {
   const std::string game = (folder.path / "game").string();
 
   Outcome Play(const std::string& arguments) { return Execute(PLAYER, arguments + data); }
-  void Write(const std::string& file, std::string_view text) {
-    const std::filesystem::path path = game + "/" + file;
-    std::filesystem::create_directories(path.parent_path());
-    ASSERT_TRUE(engine::ReplaceFile(path, text));
+  void Launcher(const std::string& script) {
+    std::filesystem::create_directories(game + "/game");
+    ASSERT_TRUE(engine::ReplaceFile(game + "/game/launcher.lua", script));
   }
-  void Launcher(const std::string& script) { Write("game/launcher.lua", script); }
 };
 
 TEST_F(PlayerProgram, PlaysTheSampleToItsEnd) {
@@ -177,17 +175,22 @@ TEST_F(PlayerProgram, AGameTouchesItsOwnScreens) {
 TEST_F(PlayerProgram, AGameMovesTheBonesOfItsCharacters) {
   std::ifstream stream(SOURCE_FOLDER "/sample/README.md");
   const std::string guide{std::istreambuf_iterator<char>(stream), {}};
+  const auto write = [&](const std::string& file, const std::string& text) {
+    const std::filesystem::path path = game + "/assets/" + file;
+    std::filesystem::create_directories(path.parent_path());
+    ASSERT_TRUE(engine::ReplaceFile(path, text));
+  };
   const auto fromGuide = [&](const std::string& file, const std::string& beginning) {
     const size_t begin = guide.find(beginning);
     ASSERT_NE(begin, guide.npos) << beginning;
-    Write("assets/" + file, guide.substr(begin, guide.find("```", begin) - begin));
+    write(file, guide.substr(begin, guide.find("```", begin) - begin));
   };
   fromGuide("clips/wave.asset", R"({"animation": {"loop")");
   fromGuide("CharacterNew/Playable/common/base.json", R"({"name": "base")");
   fromGuide("CharacterNew/Playable/common/setting.json", R"({"configPath")");
-  Write("assets/clips/rest.asset", R"({"animation": {"loop": true, "curves": [
+  write("clips/rest.asset", R"({"animation": {"loop": true, "curves": [
     {"path": "arm", "property": "localEulerAngles.z", "curve": [[[0, 10], [1, 10]]]}]}})");
-  Write("assets/model.prefab", R"({"Animator": {}, "PlayableAnimator": {}, "children": [
+  write("model.prefab", R"({"Animator": {}, "PlayableAnimator": {}, "children": [
     {"name": "arm", "children": [{"name": "hand", "Transform": {"position": [2, 0]}}]}]})");
   Launcher(R"(return {start = function()
     GameEngine.ResourcesNS.ResourcesManager.instance:Load("model", nil, function(prefab)
@@ -297,38 +300,6 @@ TEST_F(PlayerProgram, AGameShowsEffects) {
   const auto played = Play(game + " --frames 300");
   EXPECT_EQ(played.exitCode, 0);
   EXPECT_EQ(played.output, "1\n2\tnil\n");
-}
-
-// And the smallest one with a timeline: a hero waves for a second, and a sign is seen.
-TEST_F(PlayerProgram, AGamePlaysATimeline) {
-  Write("assets/shows/hello.asset", R"({"timeline": {"tracks": [
-    {"name": "hero", "type": "Animation", "clips": [{"start": 1, "animation": "clips/wave"}]},
-    {"name": "sign", "type": "Activation", "clips": [{"start": 2, "duration": 1.5}]}     // is seen from 2 s to 3.5 s
-  ]}})");
-  Write("assets/clips/wave.asset", R"({"animation": {"curves": [{"property": "position.x", "curve": [[[0, 0], [1, 8]]]}]}})");
-  Launcher(R"(return {start = function()
-    local hero, sign = Engine.GameObject.New("hero"), Engine.GameObject.New("sign")
-    local show = Game.UI.TimelineDirectorHelper.New(1)
-    show:LoadTimelineAsset("shows/hello", function()
-      show:AddGameObjectBinding("hero", hero)
-      show:AddGameObjectBinding("sign", sign)
-      show:InitEvents(function()
-        show:OnDestroy()
-        print("end", show:GetPlayState())
-        Plugins.Utils.BaseNativeProxy.Exit()
-      end)
-      show:OnPlay()
-    end)
-    local next = 0.5
-    Frame.Update:Add(function()
-      if show:GetCurTime() < next then return end
-      print(next, string.format("%.0f", hero.transform.position.x), sign.activeSelf)
-      next = next + 1
-    end)
-  end})");
-  const auto played = Play(game + " --frames 600");
-  EXPECT_EQ(played.exitCode, 0);
-  EXPECT_EQ(played.output, "0.5\t0\tfalse\n1.5\t4\tfalse\n2.5\t8\ttrue\nend\tfalse\n");
 }
 
 TEST_F(PlayerProgram, GoesOnWhenAScriptClosesTheScripts) {

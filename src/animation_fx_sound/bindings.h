@@ -14,5 +14,6 @@ void BindAnimator(lua::Registry& registry);
 void BindBones(lua::Registry& registry);
 void BindEffects(lua::Registry& registry);
 void BindSound(lua::Registry& registry);
+void BindTimeline(lua::Registry& registry);
 
 }  // namespace animation_fx_sound

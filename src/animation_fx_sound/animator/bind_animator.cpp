@@ -1,4 +1,5 @@
 // The character animator, and what it hands to scripts. They name a state by its hash or its name.
+#include "animation_fx_sound/animator/animation_helpers.h"
 #include "animation_fx_sound/animator/playable_animator.h"
 #include "animation_fx_sound/bindings.h"
 
@@ -21,6 +22,10 @@ void BindAnimator(lua::Registry& r) {
       .prop<&engine::AnimationClip::Length>("length");
   r.cls<engine::Animator, engine::Component>("Engine.Animator")
       .members<&engine::Animator::speed, &engine::Animator::SetTrigger, &engine::Animator::ResetTrigger>();
+
+  r.cls<AnimationHelper, engine::Component>().members<&AnimationHelper::Play, &AnimationHelper::name_prefix>();
+  r.cls<AnimatorStateListener, engine::Component>()
+      .members<&AnimatorStateListener::SetChangeCallback, &AnimatorStateListener::GetHash>();
 
   r.cls<Player, engine::Component>()
       .fn<&Player::SetConfig>("SetConfig", "", false)

@@ -1,5 +1,6 @@
 #include "animation_fx_sound/bindings.h"
 #include "animation_fx_sound/effects/effect_manager.h"
+#include "animation_fx_sound/effects/model_binded_effect.h"
 
 namespace animation_fx_sound {
 
@@ -40,6 +41,11 @@ void BindEffects(lua::Registry& r) {
                &Effect::SetSortingOrder>()
       .fn<&Effect::SetSpeed>("SetSpeed", false)
       .fn<&Effect::Reset>("OnDestroy");
+
+  using Bound = ModelBindedEffect;
+  r.cls<Bound, engine::Component>()
+      .members<&Bound::TryLoadClipEffects, &Bound::IsClipNameNeedLoadEffect, &Bound::GetNeedLoadEffectClipName,
+               &Bound::ClearLoadEffects, &Bound::GetTransformByName, &Bound::onLoadRes>();
 }
 
 }  // namespace animation_fx_sound

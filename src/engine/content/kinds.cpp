@@ -3,6 +3,7 @@
 #include "engine/animation/clip.h"
 #include "engine/animation/particle_system.h"
 #include "engine/animation/skeleton_animation.h"
+#include "engine/animation/timeline_director.h"
 #include "engine/animation/trail_renderer.h"
 #include "engine/colliders/collider.h"
 #include "engine/colliders/physics_2d.h"
@@ -47,6 +48,7 @@ void Assets::RegisterComponents() {
   ComponentType::Register<SphereCollider>("SphereCollider");
   ComponentType::Register<SpriteRenderer>("SpriteRenderer");
   ComponentType::Register<TextMesh>("TextMesh");
+  ComponentType::Register<TimelineDirector>("TimelineDirector");
   ComponentType::Register<TrailRenderer>("TrailRenderer");
   ComponentType::Register<Transform>("Transform");
   ComponentType::Register<UiParticle>("UIParticle");
@@ -63,7 +65,7 @@ std::map<std::string, Assets::Maker, std::less<>>& Assets::Kinds() {
         kind(std::type_identity<TextAsset>()), kind(std::type_identity<Texture>()), kind(std::type_identity<Sprite>()),
         kind(std::type_identity<Shader>()), kind(std::type_identity<Material>()), kind(std::type_identity<Mesh>()),
         kind(std::type_identity<Prefab>()), kind(std::type_identity<Font>()), kind(std::type_identity<AnimationClip>()),
-        kind(std::type_identity<PhysicsMaterial2D>())};
+        kind(std::type_identity<PhysicsMaterial2D>()), kind(std::type_identity<Timeline>())};
   }();
   return kinds;
 }

@@ -2,11 +2,23 @@
 
 #include "core/format.h"
 #include "engine/console.h"
+#include "engine/scene/game_object.h"
+#include "ui/motion/uimg_players.h"
 
 namespace ui {
 
 using namespace engine;
 using core::Format;
+
+bool UIMGComBase::OnMessage(std::string_view name, std::string_view) {
+  if (name != "Play") return false;
+  Play();
+  return true;
+}
+
+bool UIMGConfigContent::OnMessage(std::string_view name, std::string_view text) {
+  return !Owner().GetComponent<UIMGConfigPlayer>() && UIMGComBase::OnMessage(name, text);
+}
 
 const Targets* UIMGConfigContent::TargetsOf(int index) const {
   const auto found = _targetsDict.find(index);

@@ -16,6 +16,9 @@ class UIMGComBase : public engine::Component {
  public:
   // To the end, where a kind has one.
   virtual void Skip() {}
+  virtual void Play() {}
+  // Timelines say "Play".
+  bool OnMessage(std::string_view name, std::string_view text) override;
 };
 
 struct configTarget {
@@ -52,7 +55,7 @@ class UIMGConfigContent : public UIMGComBase {
 
   // Each step begins after its delay, in the next frame at the earliest. Steps of an earlier play that still wait never
   // begin; its tweens run on.
-  void Play();
+  void Play() override;
   void Play(int index);  // at once
   // Ends the tweens of the last play. Steps that still wait begin all the same.
   void Stop();
@@ -67,6 +70,9 @@ class UIMGConfigContent : public UIMGComBase {
   // One delay for each step.
   void CheckDelayParamList() { delayParamList.resize(m_configs.size()); }
   void PrintInfo() const;
+
+  // One that has a player beside it leaves that to the player.
+  bool OnMessage(std::string_view name, std::string_view text) override;
 
   void OnCreate() override { SyncTargetsDict(); }
   void OnDisable() override { StopAllRoutines(); }

@@ -31,7 +31,7 @@ class UIMGPlayAnimation : public UIMGComBase {
   Direction playDirection = Direction::Forward;
   EnableCondition ifDisabledOnPlay = EnableCondition::DoNothing;
 
-  void Play();
+  void Play() override;
   void Stop();  // the clip goes to its end
   // They hold for later plays too.
   void Pause();
@@ -86,7 +86,7 @@ class UIMGConfigPlayer : public UIMGComBase {
   void AddContent(UIMGConfigContent* content) { contentList.push_back(content); }
 
   // On an object that is switched off, nothing plays.
-  void Play();
+  void Play() override;
   void PlayAnimations();
   void Stop();
   void ResetContentStatus();
@@ -122,6 +122,7 @@ class UIMGItemListPreview : public UIMGComBase {
   void AddToPlayList(const engine::GameObject* obj, int animType);
   void ExcutePlayList();
   void PlayList();
+  void Play() override { PlayList(); }
   void StopList();
   void ClearPlayList();
   void ResetListStatus(bool callOnFinish);

@@ -1,13 +1,10 @@
 #include "animation_fx_sound/effects/effect_manager.h"
 
-#include "animation_fx_sound/bindings.h"
+#include "animation_fx_sound/fx_game.h"
 #include "engine/animation/animator.h"
 #include "engine/animation/particle_system.h"
 #include "engine/animation/skeleton_animation.h"
 #include "engine/graphics/camera.h"
-#include "resources/managed_game.h"
-#include "support/scripted_game.h"
-#include "ui/bindings.h"
 
 namespace {
 
@@ -15,14 +12,8 @@ using namespace animation_fx_sound;
 using engine::GameObject;
 
 // Scripts have the manager `M`, the types `T`, the effects "fx/spark" and "fx/smoke", and `V(x, y, z)`.
-struct EffectManagerTest : testing::Test {
+struct EffectManagerTest : FxGame {
   EffectManagerTest() {
-    core::LuaScriptMgr::bindTypes() = [](lua::Registry& registry) {
-      core::BindCore(registry);
-      ui::BindUi(registry);
-      BindAnimationFxSound(registry);
-    };
-    core::LuaScriptMgr::Instance().Start();
     auto& camera = GameObject::Create("GameSceneCamera").AddComponent<engine::Camera>();
     camera.orthographic = true;
     camera.aspect = 1;  // sees 5 units to each side
@@ -38,13 +29,9 @@ struct EffectManagerTest : testing::Test {
       function make(tp, ...) return M:CreateEffect(tp, 'fx/spark', false, false, ...) end
       function place(effect) local p = effect.gameObject.transform.position return p.x .. ',' .. p.y end)");
   }
-  static void Run(std::string_view chunk) { ScriptedGame::Run(chunk); }
-  static std::string Eval(const std::string& expressions) { return ScriptedGame::Eval(expressions); }
   static GameObject& Object(const std::string& effect) {
     return *core::LuaScriptMgr::Instance().DoString<GameObject*>("return " + effect + ".gameObject");
   }
-
-  ManagedGame game;
 };
 
 TEST_F(EffectManagerTest, EachFormPutsTheEffectInItsPlace) {

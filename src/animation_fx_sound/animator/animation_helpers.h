@@ -1,0 +1,64 @@
+// Small doors to what animates an object: for scripts, and for objects that play something whenever they appear.
+#pragma once
+
+#include <string>
+
+#include "engine/animation/animator.h"
+#include "engine/animation/clip.h"
+#include "engine/animation/skeleton_animation.h"
+#include "engine/callback.h"
+
+namespace animation_fx_sound {
+
+// Plays clips of the `Animation` beside it, whose names begin alike.
+class AnimationHelper : public engine::Component {
+ public:
+  static void Fields(auto& f) { f("namePrefix", &AnimationHelper::name_prefix); }
+
+  std::string name_prefix;
+
+  // False when there is no such clip; what plays goes on then.
+  bool Play(const std::string& ani_name) {
+    return ani && ani->Find(name_prefix + ani_name) && ani->Play(name_prefix + ani_name);
+  }
+
+  void OnCreate() override;
+
+ private:
+  engine::Ref<engine::Animation> ani;
+};
+
+// Tells when an animator has come to another state, by the state's hash. It looks once a frame.
+class AnimatorStateListener : public engine::Component {
+ public:
+  static void Fields(auto& f) { f("animator", &AnimatorStateListener::animator); }
+  using Changed = engine::Callback<void(int32_t state)>;
+
+  engine::Ref<engine::Animator> animator;
+
+  void SetChangeCallback(engine::Animator& watched, Changed callback);
+  int32_t GetHash() const { return currentStateHash; }
+
+  void OnStart() override;
+  void OnFrame() override;
+
+ private:
+  int32_t currentStateHash = 0;
+  Changed OnChangedState;
+};
+
+class SkeletonPlayOnActive : public engine::Component {
+ public:
+  static void Fields(auto& f) { f("aniName", &SkeletonPlayOnActive::aniName); }
+
+  std::string aniName = "idle";
+
+  void OnCreate() override;
+  void OnEnable() override;
+  void OnDisable() override;
+
+ private:
+  engine::Ref<engine::SkeletonAnimation> skeletonAnimation;
+};
+
+}  // namespace animation_fx_sound

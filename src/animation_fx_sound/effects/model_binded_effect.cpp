@@ -1,0 +1,274 @@
+#include "animation_fx_sound/effects/model_binded_effect.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "animation_fx_sound/animator/playable_animator.h"
+#include "core/format.h"
+#include "core/game_logger.h"
+#include "engine/animation/particle_system.h"
+#include "ui/toolbox/ugui_tools.h"
+
+namespace animation_fx_sound {
+
+using engine::Console;
+using engine::GameObject;
+using engine::ParticleSystem;
+using engine::Ref;
+using engine::Transform;
+using resources::ResLoadAndInstHelper;
+
+namespace {
+constexpr const char* OverrideTransform = "OVERRIDE_TRANSFORM";
+
+// Particles begin when they come into sight.
+void Show(const Ref<GameObject>& object, bool isShown) {
+  if (!object || object->ActiveSelf() == isShown) return;
+  object->SetActive(isShown);
+  if (!isShown || !object) return;
+  for (ParticleSystem* particles : object->GetComponentsInChildren<ParticleSystem>()) particles->Play();
+}
+
+void PutInPlace(GameObject& object, const ModelEffectDetailData& config) {
+  object.GetTransform().localPosition = config.position;
+  object.GetTransform().SetLocalEulerAngles(config.rotation);
+}
+}  // namespace
+
+// ---- what belongs to which clip
+
+size_t ModelBindedEffect::Find(std::string_view clipName) const {
+  if (!effectData) return None;
+  const auto& datas = effectData->datas;
+  const size_t clip = size_t(std::ranges::find(datas, clipName, &ClipNameToEffectData::clipName) - datas.begin());
+  return clip < std::min(datas.size(), _effects.size()) ? clip : None;
+}
+
+template <class F>
+void ModelBindedEffect::ForEach(size_t clip, F&& call) {
+  for (size_t i = 0; effectData && clip < std::min(_effects.size(), effectData->datas.size()); ++i) {
+    const auto& configs = effectData->datas[clip].effects;
+    if (i >= std::min(_effects[clip].size(), configs.size())) return;
+    const ModelEffectDetailData config = configs[i];
+    const Ref<GameObject> object = _effects[clip][i];
+    call(Place{clip, i}, config, object);
+  }
+}
+
+void ModelBindedEffect::OnCreate() {
+  if (!effectData) return;
+  for (const ClipNameToEffectData& data : effectData->datas) {
+    auto& objects = _effects.emplace_back();
+    for (const ModelEffectDetailData& config : data.effects) {
+      const Transform* const found = GetTransformByName(&GetTransform(), config.effectName);
+      objects.emplace_back(found ? &found->Owner() : nullptr);
+      if (!found && !config.IsAsync())
+        Console::Error(
+            core::Format("同步特效找不到节点:{0}；或者异步特效配置错误，需要配置：effPath:{1}、parentName:{2}"
+                         "，请检查。当前资源：{3}",
+                         config.effectName, config.effPath, config.parentName, Name()));
+    }
+  }
+  mAnimatorComp = Owner().GetComponentInChildren<engine::Animator>();
+  for (size_t clip = 0; clip < _effects.size(); ++clip)
+    ForEach(clip, [](Place, const auto& config, const auto& object) { Show(object, config.finishFrame <= 0); });
+}
+
+Transform* ModelBindedEffect::GetTransformByName(Transform* root, std::string_view name) const {
+  if (!root || root->Name() == name) return root;
+  for (int i = 0; i < root->ChildCount(); ++i)
+    if (Transform* const found = GetTransformByName(root->GetChild(i), name)) return found;
+  return nullptr;
+}
+
+void ModelBindedEffect::ChangeEffect(std::string_view clipName, int32_t index, const std::string& resName,
+                                     engine::Vector3 position, engine::Vector3 rotation) {
+  const size_t clip = Find(clipName);
+  if (clip == None || index < 0 || size_t(index) >= effectData->datas[clip].effects.size()) return;
+  ModelEffectDetailData& config = effectData->datas[clip].effects[size_t(index)];
+  config.effectName = resName;
+  config.position = position;
+  config.rotation = rotation;
+}
+
+void ModelBindedEffect::Destroy() {
+  ClearLoadEffects();
+  _effects.clear();
+  _curClip = None;
+}
+
+// ---- frame by frame
+
+void ModelBindedEffect::OnEnable() { mPlayableAnimatorComp = Owner().GetComponentInChildren<PlayableAnimator>(); }
+
+engine::AnimationClip* ModelBindedEffect::CurClip() const {
+  if (mPlayableAnimatorComp) return mPlayableAnimatorComp->GetPlayClip();
+  const auto clips = mAnimatorComp ? mAnimatorComp->CurrentClips() : std::vector<engine::AnimationClip*>();
+  return clips.empty() ? nullptr : clips.front();
+}
+
+int32_t ModelBindedEffect::FrameOf(const engine::AnimationClip* clip) const {
+  const float frames = clip ? clip->Length() * clip->frameRate : 0;
+  if (!(frames > 0)) return 0;
+  const float time =
+      mPlayableAnimatorComp ? mPlayableAnimatorComp->GetPlayNormalizeTime() : mAnimatorComp->NormalizedTime();
+  return int32_t(std::fmod(std::floor(time * frames), frames));
+}
+
+void ModelBindedEffect::OnFrame() {
+  if (!effectData || !(mPlayableAnimatorComp || (mAnimatorComp && mAnimatorComp->HasController()))) return;
+  const engine::AnimationClip* const clip = CurClip();
+  const int32_t frame = FrameOf(clip);
+  const std::string_view name = clip ? std::string_view(clip->Name()) : std::string_view();
+  const bool isNew = name != curClipName;
+  if (!isNew && frame == curFrame) return;
+  if (isNew) StartClip(std::string(name));
+  const bool isReset = isNew || frame < curFrame;
+  curFrame = frame;
+  Refresh(isReset);
+}
+
+void ModelBindedEffect::StartClip(const std::string& clipName) {
+  curClipName = clipName;
+  ForEach(_curClip, [](Place, const auto& config, const auto& object) {
+    if (config.finishFrame > 0) Show(object, false);
+  });
+  _curClip = Find(clipName);
+  ForEach(_curClip, [](Place, const auto& config, const auto& object) {
+    if (object) PutInPlace(*object, config);
+  });
+  TryLoadClipEffects(clipName);
+}
+
+void ModelBindedEffect::Refresh(bool isReset) {
+  ForEach(_curClip, [this, isReset](Place, const auto& config, const auto& object) {
+    if (isReset || curFrame == 0) {
+      Show(object, false);
+      if (!object) return;
+      for (ParticleSystem* particles : object->template GetComponentsInChildren<ParticleSystem>(true)) {
+        particles->Stop();
+        particles->Clear();
+      }
+    }
+    // Before its first frame it stays as it is: a loaded one may be shown already.
+    if (config.finishFrame <= 0) Show(object, true);
+    else if (curFrame >= config.finishFrame) Show(object, false);
+    else if (curFrame >= config.startFrame) Show(object, true);
+  });
+}
+
+// ---- effects that are loaded
+
+void ModelBindedEffect::TryLoadClipEffects(const std::string& clipName) {
+  ForEach(Find(clipName), [&](Place place, const auto& config, const auto& object) {
+    if (!object && config.IsAsync()) TryLoadEff(clipName, place, config);
+  });
+}
+
+void ModelBindedEffect::TryLoadEff(const std::string& clipName, Place place, const ModelEffectDetailData& config) {
+  const Key key{config.parentName, config.effPath};
+  if (const auto known = loadingEffects.find(key); known != loadingEffects.end()) {
+    const Ref<GameObject> object = known->second ? known->second->go : nullptr;
+    if (!object) return;
+    _effects[place.clip][place.effect] = object;
+    if (clipName == curClipName) ShowLoaded(*object, config, true);
+    return;
+  }
+  loadingEffects.emplace(key, nullptr);
+  // Nobody is called after `OnDestroy`, which withdraws the load.
+  const Context context = ResLoadAndInstHelper::Instance().Load(
+      config.effPath, [=, this](const Context& loaded) { OnLoaded(clipName, place, config, loaded); });
+  // When it was there at once, it is noted already, or even given back.
+  if (const auto noted = loadingEffects.find(key); noted != loadingEffects.end() && !noted->second)
+    noted->second = context;
+}
+
+void ModelBindedEffect::OnLoaded(const std::string& clipName, Place place, const ModelEffectDetailData& config,
+                                 const Context& context) {
+  const Key key{config.parentName, config.effPath};
+  loadingEffects[key] = context;
+  const Ref<GameObject> object = context->go;
+  if (!object) return core::GameLogger::Error("effect {0} is no prefab", config.effPath);
+  _effects[place.clip][place.effect] = object;
+  object->SetName(config.effectName);
+  object->GetTransform().SetParent(GetTransformByName(&GetTransform(), config.parentName));
+  if (!object) return;
+  object->GetTransform().localScale = {1, 1, 1};
+  Console::Guard([&] { onLoadRes(object.Get()); });
+  const auto noted = loadingEffects.find(key);
+  if (object && noted != loadingEffects.end() && noted->second == context)
+    ShowLoaded(*object, config, clipName == curClipName);
+}
+
+void ModelBindedEffect::ShowLoaded(GameObject& object, const ModelEffectDetailData& config, bool isShown) const {
+  const Ref<GameObject> shown = &object;
+  object.SetActive(isShown);
+  if (!isShown || !shown) return;
+  PutInPlace(object, config);
+  const float seconds = PlayedSeconds();
+  for (ParticleSystem* particles : object.GetComponentsInChildren<ParticleSystem>()) {
+    if (seconds >= 0.001f) particles->Simulate(seconds);  // it comes late
+    particles->Play();
+  }
+}
+
+float ModelBindedEffect::PlayedSeconds() const {
+  const auto clips = mAnimatorComp ? mAnimatorComp->CurrentClips() : std::vector<engine::AnimationClip*>();
+  const float length = clips.empty() ? 0 : clips.front()->Length() * 1000;
+  return length > 0 ? std::fmod(mAnimatorComp->NormalizedTime() * length, std::ceil(length)) * 0.001f : 0;
+}
+
+bool ModelBindedEffect::IsClipNameNeedLoadEffect(std::string_view clipName) const {
+  const size_t clip = Find(clipName);
+  if (clip == None || !mAnimatorComp || !mAnimatorComp->HasController()) return false;
+  const auto& configs = effectData->datas[clip].effects;
+  for (size_t i = 0; i < std::min(configs.size(), _effects[clip].size()); ++i)
+    if (!_effects[clip][i] && configs[i].IsAsync() &&
+        !loadingEffects.contains({configs[i].parentName, configs[i].effPath}))
+      return true;
+  return false;
+}
+
+std::optional<std::string> ModelBindedEffect::GetNeedLoadEffectClipName(
+    const std::optional<std::string>& contain) const {
+  if (effectData)
+    for (const ClipNameToEffectData& data : effectData->datas)
+      if (data.clipName.find(contain.value_or("")) != std::string::npos && IsClipNameNeedLoadEffect(data.clipName))
+        return data.clipName;
+  return std::nullopt;
+}
+
+void ModelBindedEffect::ClearLoadEffects() {
+  for (const auto& [key, context] : std::exchange(loadingEffects, {})) {
+    // From now on the object may serve others.
+    if (context && context->go)
+      for (auto& objects : _effects) std::ranges::replace(objects, context->go, Ref<GameObject>());
+    ResLoadAndInstHelper::Instance().Dispose(context);
+  }
+}
+
+// ---- others that shall look like it
+
+void ModelBindedEffect::SyncEffectState(GameObject& go) const {
+  int layer = Owner().Layer(), sortingOrder = -1;
+  std::optional<std::string> sortingLayer;
+  bool isPerspective = false;
+  for (const engine::Renderer* renderer : Owner().GetComponentsInChildren<engine::Renderer>()) {
+    sortingLayer = renderer->sortingLayerName;
+    sortingOrder = renderer->sortingOrder;
+    layer = renderer->Owner().Layer();
+    const engine::Material* const material = renderer->SharedMaterial();
+    isPerspective = material && material->HasKeyword(OverrideTransform);
+    if (isPerspective) break;
+  }
+  Console::Log(core::Format("order:{0},layer:{1}", sortingOrder, sortingLayer.value_or("null")));
+  ui::UGUITools::SetLayer(go, layer);
+  for (engine::Renderer* renderer : go.GetComponentsInChildren<engine::Renderer>()) {
+    if (sortingLayer) renderer->sortingLayerName = *sortingLayer;
+    if (sortingOrder >= 0) renderer->sortingOrder = sortingOrder;
+    for (size_t i = 0; i < renderer->sharedMaterials.size(); ++i)
+      if (engine::Material* const own = renderer->GetMaterial(i)) own->SetKeyword(OverrideTransform, isPerspective);
+  }
+}
+
+}  // namespace animation_fx_sound

@@ -1,0 +1,45 @@
+#include "animation_fx_sound/timeline/timeline_control.h"
+
+#include <algorithm>
+
+#include "engine/player.h"
+#include "ui/motion/uimg_config_content.h"
+
+namespace animation_fx_sound {
+
+using engine::GameObject;
+using engine::Ref;
+
+void TimelineControl::OnCreate() {
+  engine::Timeline* const timeline = m_director ? m_director->timeline.Get() : nullptr;
+  if (const auto* const track = timeline ? timeline->FindOutput("JumpPoint") : nullptr) jumpPointList = track->clips;
+}
+
+void TimelineControl::OnFrame() { engine::Player::Current().clock.timeScale = timeScale; }
+
+void TimelineControl::JumpToNextPoint() {
+  if (!m_director) return;
+  const auto next =
+      std::ranges::find_if(jumpPointList, [now = m_director->time](const auto& clip) { return clip.start > now; });
+  if (next == jumpPointList.end()) return;
+  m_director->initialTime = next->start;
+  m_director->Stop();
+  if (!m_director) return;  // somebody heard of the stop
+  m_director->Play();
+  m_director->initialTime = 0;
+}
+
+void TimelineControl::SkipTimelineEventTrack() {
+  if (!m_director || !m_director->timeline) return;
+  std::vector<Ref<GameObject>> targets;
+  for (const engine::TimelineTrack* track : m_director->timeline->OutputTracks())
+    if (track->type == engine::TimelineTrackType::TimelineEventTrack)
+      for (const engine::TimelineClip& clip : track->clips)
+        if (const Ref<GameObject> target = m_director->TargetOf(*track, clip);
+            std::ranges::find(targets, target) == targets.end())
+          targets.push_back(target);
+  for (const Ref<GameObject>& target : targets)
+    if (auto* const graphics = target ? target->GetComponent<ui::UIMGComBase>() : nullptr) graphics->Skip();
+}
+
+}  // namespace animation_fx_sound

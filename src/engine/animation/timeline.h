@@ -1,0 +1,76 @@
+// What happens at which second: tracks with clips, written by hand or made by an editor. A `TimelineDirector` plays it.
+//
+//   {"timeline": {"tracks": [
+//     {"name": "hero", "type": "Animation", "clips": [{"start": 1, "animation": "clips/wave"}]},
+//     {"name": "sign", "type": "Activation", "clips": [{"start": 2, "duration": 1.5}]}
+//   ]}}
+//
+// Tracks name what they move; which object that is, the director knows.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/animation/clip.h"
+
+namespace engine {
+
+struct TimelineClip {
+  double start = 0;
+  double duration = 0;  // 0 = as long as its animation
+  Ref<AnimationClip> animation;
+  std::string TrackTargetObject;  // of event tracks: who is to play, else the track's own object
+  static void Fields(auto& f) {
+    f("start", &TimelineClip::start);
+    f("duration", &TimelineClip::duration);
+    f("animation", &TimelineClip::animation);
+    f("target", &TimelineClip::TrackTargetObject);
+  }
+
+  double Length() const { return duration > 0 ? duration : animation ? double(animation->Length()) : 0; }
+  bool Holds(double time) const { return time >= start && time < start + Length(); }
+};
+
+// Animation: moves the object; before the first clip it stands as that begins, after each as it ended.
+// Activation: shows the object while a clip lasts, or switches a component of it.
+// TimelineEventTrack: at its start each clip tells an object to "Play".
+// TimelinePointer: its clips only mark times.
+enum class TimelineTrackType { Group, Animation, Activation, TimelineEventTrack, TimelinePointer };
+
+struct TimelineTrack {
+  std::string name;
+  TimelineTrackType type = TimelineTrackType::Group;
+  std::string component;  // for activation: which one, instead of the object
+  bool muted = false;     // on a group it means nothing
+  std::vector<TimelineClip> clips;
+  std::vector<TimelineTrack> tracks;  // of a group
+  static void Fields(auto& f) {
+    f("name", &TimelineTrack::name);
+    f("type", &TimelineTrack::type);
+    f("component", &TimelineTrack::component);
+    f("muted", &TimelineTrack::muted);
+    f("clips", &TimelineTrack::clips);
+    f("tracks", &TimelineTrack::tracks);
+  }
+
+  // The last one that has begun, else the first; null without clips.
+  const TimelineClip* ClipAt(double time) const;
+};
+
+class Timeline : public AssetOf<Timeline> {
+ public:
+  static constexpr const char* KindName = "timeline";
+  static void Fields(auto& f) { f("tracks", &Timeline::tracks); }
+
+  std::vector<TimelineTrack> tracks;
+
+  // All but the groups, in order. Good until tracks are added or removed.
+  std::vector<TimelineTrack*> OutputTracks();
+  // The first of that name; null without one.
+  TimelineTrack* FindOutput(std::string_view name);
+  // When the last clip ends.
+  double Duration();
+};
+
+}  // namespace engine

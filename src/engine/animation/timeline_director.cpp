@@ -1,0 +1,112 @@
+#include "engine/animation/timeline_director.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "engine/animation/animator.h"
+#include "engine/console.h"
+#include "engine/player.h"
+
+namespace engine {
+
+namespace {
+Animator& AnimatorOf(GameObject& object) {
+  Animator* const animator = object.GetComponent<Animator>();
+  return animator ? *animator : object.AddComponent<Animator>();
+}
+}  // namespace
+
+GameObject* TimelineDirector::Bound(std::string_view track) const {
+  const auto found = std::ranges::find(_bindings, track, &Binding::track);
+  return found == _bindings.end() ? nullptr : found->object.Get();
+}
+
+void TimelineDirector::Bind(std::string_view track, GameObject* object) {
+  std::erase_if(_bindings, [&](const Binding& binding) { return binding.track == track; });
+  if (!object) return;
+  _bindings.push_back({std::string(track), object});
+  const TimelineTrack* const output = timeline ? timeline->FindOutput(track) : nullptr;
+  if (output && output->type == TimelineTrackType::Animation) AnimatorOf(*object);
+}
+
+GameObject* TimelineDirector::TargetOf(const TimelineTrack& track, const TimelineClip& clip) const {
+  return Bound(clip.TrackTargetObject.empty() ? track.name : clip.TrackTargetObject);
+}
+
+void TimelineDirector::Stop() {
+  time = initialTime;
+  if (_graph) _graph->Destroy();
+  if (std::exchange(_state, State::Stopped) != State::Stopped) Console::GuardEach(stopped);
+}
+
+void TimelineDirector::OnAnimate() {
+  if (!IsPlaying() || updateMode == UpdateMode::Manual) return;
+  const double duration = Duration(), from = time;
+  if (wrapMode == WrapMode::Hold && from >= duration) return;
+  const Clock& clock = Player::Current().clock;
+  time += double(updateMode == UpdateMode::GameTime ? clock.DeltaTime() : clock.UnscaledDeltaTime());
+  const bool isOver = time >= duration;
+  std::vector<Ref<GameObject>> told;
+  CollectEvents(from, isOver ? std::numeric_limits<double>::infinity() : time, told);
+  if (isOver) {
+    const bool loops = wrapMode == WrapMode::Loop && duration > 0;
+    time = loops ? std::fmod(time, duration) : duration;
+    if (loops) CollectEvents(0, time, told);
+  }
+  Evaluate();
+  for (const Ref<GameObject>& object : told)
+    if (object) object->SendMessage("Play");
+  if (isOver && wrapMode == WrapMode::None && IsPlaying() && time >= duration) Stop();
+}
+
+void TimelineDirector::CollectEvents(double from, double to, std::vector<Ref<GameObject>>& told) const {
+  if (!timeline) return;
+  for (const TimelineTrack* track : timeline->OutputTracks())
+    if (track->type == TimelineTrackType::TimelineEventTrack && !track->muted)
+      for (const TimelineClip& clip : track->clips)
+        if (clip.start >= from && clip.start < to) told.emplace_back(TargetOf(*track, clip));
+}
+
+void TimelineDirector::Evaluate() {
+  if (!timeline) return;
+  for (const auto& [animator, mixer] : _mixers)
+    for (int input = 0; mixer && input < mixer->InputCount(); ++input) mixer->SetInputWeight(input, 0);
+  std::vector<std::pair<AnyRef, bool>> switches;  // last: hooks run at once
+  for (const TimelineTrack* track : timeline->OutputTracks()) {
+    GameObject* const object = Bound(track->name);
+    const TimelineClip* const clip = track->ClipAt(time);
+    if (track->muted || !object || !clip) continue;
+    if (track->type == TimelineTrackType::Animation && clip->animation) Show(AnimatorOf(*object), *clip);
+    if (track->type != TimelineTrackType::Activation) continue;
+    if (track->component.empty()) switches.emplace_back(object, clip->Holds(time));
+    else switches.emplace_back(object->GetComponent(track->component), clip->Holds(time));
+  }
+  if (_graph) _graph->Evaluate(0);
+  for (const auto& [target, isOn] : switches) {
+    if (auto* const object = dynamic_cast<GameObject*>(target.Target())) object->SetActive(isOn);
+    else if (auto* const component = dynamic_cast<Component*>(target.Target())) component->SetEnabled(isOn);
+  }
+}
+
+// One mixer for each animator, so that several tracks may share one.
+void TimelineDirector::Show(Animator& animator, const TimelineClip& clip) {
+  if (!_graph) {
+    _mixers.clear();
+    _graph = &PlayableGraph::Create(Name());
+  }
+  auto known = std::ranges::find(_mixers, &animator, [](const auto& entry) { return entry.first.Get(); });
+  if (known == _mixers.end()) {
+    known = _mixers.insert(known, {&animator, &_graph->Add<MixerPlayable>()});
+    _graph->SetOutput(std::to_string(_mixers.size()), animator, *known->second);
+  }
+  MixerPlayable& mixer = *known->second;
+  int input = 0;
+  while (input < mixer.InputCount() && static_cast<ClipPlayable*>(mixer.Input(input))->Clip() != clip.animation.Get())
+    ++input;
+  if (input == mixer.InputCount()) mixer.Connect(input, _graph->Add<ClipPlayable>(*clip.animation));
+  mixer.Input(input)->time = std::clamp(time - clip.start, 0.0, clip.Length());
+  mixer.SetInputWeight(input, 1);
+}
+
+}  // namespace engine

@@ -1,0 +1,85 @@
+// Plays a `Timeline` with objects of the scene, which are bound to its tracks by name:
+//
+//   {"TimelineDirector": {"timeline": "cutscenes/intro", "bindings": [{"track": "hero", "object": "./hero"}]}}
+//
+// What it moves stays as it is when it stops. Whoever hears of that, or is switched on the way, may do anything.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "engine/animation/playable_graph.h"
+#include "engine/animation/timeline.h"
+#include "engine/callback.h"
+
+namespace engine {
+
+class TimelineDirector : public Component {
+ public:
+  enum class UpdateMode { DspClock, GameTime, UnscaledGameTime, Manual };  // nothing sounds: the first is as the third
+  enum class WrapMode { Hold, Loop, None };  // at the end: stays there, begins again, stops
+
+  struct Binding {
+    std::string track;
+    Ref<GameObject> object;
+    static void Fields(auto& f) {
+      f("track", &Binding::track);
+      f("object", &Binding::object);
+    }
+  };
+  static void Fields(auto& f) {
+    f("timeline", &TimelineDirector::timeline);
+    f("playOnAwake", &TimelineDirector::playOnAwake);
+    f("updateMode", &TimelineDirector::updateMode);
+    f("wrapMode", &TimelineDirector::wrapMode);
+    f("initialTime", &TimelineDirector::initialTime);
+    f("bindings", &TimelineDirector::_bindings);
+  }
+
+  Ref<Timeline> timeline;
+  bool playOnAwake = true;  // whenever it is enabled
+  UpdateMode updateMode = UpdateMode::GameTime;
+  WrapMode wrapMode = WrapMode::None;
+  double initialTime = 0;        // where a stop leads
+  double time = 0;               // seconds; `Evaluate` shows what was set
+  CallbackList<void()> stopped;  // called inside `Stop`, when it was playing or paused
+
+  // From the time at which it stands.
+  void Play() { _state = State::Playing; }
+  void Pause() { _state = State::Paused; }
+  void Resume() {
+    if (_state == State::Paused) Play();
+  }
+  void Stop();
+  bool IsPlaying() const { return _state == State::Playing; }
+  double Duration() const { return timeline ? timeline->Duration() : 0; }
+  // Shows the scene as it is at that time. Event tracks are left out.
+  void Evaluate();
+
+  GameObject* Bound(std::string_view track) const;
+  // Null = none. An object that shall be animated gets an animator.
+  void Bind(std::string_view track, GameObject* object);
+  GameObject* TargetOf(const TimelineTrack& track, const TimelineClip& clip) const;
+
+  void OnCreate() override { time = initialTime; }
+  void OnEnable() override {
+    if (playOnAwake && timeline) Play();
+  }
+  void OnAnimate() override;
+  void OnDisable() override { Stop(); }
+  void OnDestroy() override { Stop(); }
+
+ private:
+  enum class State { Stopped, Playing, Paused };
+  void Show(Animator& animator, const TimelineClip& clip);
+  void CollectEvents(double from, double to, std::vector<Ref<GameObject>>& told) const;
+
+  std::vector<Binding> _bindings;
+  State _state = State::Stopped;
+  Ref<PlayableGraph> _graph;  // from the first clip that it shows until it stops
+  std::vector<std::pair<Ref<Animator>, Ref<MixerPlayable>>> _mixers;
+};
+
+}  // namespace engine

@@ -1,0 +1,26 @@
+// Tests whose scripts have all of `ui/` and `animation_fx_sound/`, and resources in real bundles.
+#pragma once
+
+#include "animation_fx_sound/bindings.h"
+#include "resources/managed_game.h"
+#include "support/scripted_game.h"
+#include "ui/bindings.h"
+
+struct FxGame : testing::Test {
+  FxGame() {
+    core::LuaScriptMgr::bindTypes() = [](lua::Registry& registry) {
+      core::BindCore(registry);
+      ui::BindUi(registry);
+      animation_fx_sound::BindAnimationFxSound(registry);
+    };
+    core::LuaScriptMgr::Instance().Start();
+  }
+  static void Run(std::string_view chunk) { ScriptedGame::Run(chunk); }
+  static std::string Eval(const std::string& expressions) { return ScriptedGame::Eval(expressions); }
+  // As a global of the scripts.
+  static void Give(const char* name, engine::Object& object) {
+    core::LuaScriptMgr::Instance().GetLuaTable("_G").Set(name, &object);
+  }
+
+  ManagedGame game;
+};

@@ -1,0 +1,151 @@
+#include "engine/animation/timeline_director.h"
+
+#include "engine/animation/animator.h"
+#include "engine/content/prefab_text.h"
+#include "engine/probe.h"
+#include "support/game_fixture.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr float Quarter = 0.25f;
+
+// Hears what event tracks say.
+struct Hearer : Component {
+  int heard = 0;
+  bool OnMessage(std::string_view name, std::string_view) override { return name == "Play" && ++heard; }
+};
+
+// From 0.5 s to 1.5 s the hero goes from x = 0 to 4; a lamp is on from 1 s to 1.25 s; one bell is told at
+// 0 s, another at 1.5 s.
+struct Show : GameFixture {
+  Show()
+      : text("show", R"({"timeline": {"tracks": [
+        {"name": "cast", "tracks": [{"name": "hero", "type": "Animation", "clips": [{"start": 0.5, "animation": "walk"}]}]},
+        {"name": "lamp", "type": "Activation", "clips": [{"start": 1, "duration": 0.25}]},
+        {"name": "bell", "type": "TimelineEventTrack", "clips": [{}, {"start": 1.5, "target": "other bell"}]}]}})",
+             false) {
+    auto& walk = Assets::Create<AnimationClip>("walk");
+    walk.curves = {{"", "", "position.x", AnimationCurve::Linear(0, 0, 1, 4)}};
+    text.Link([&](std::string_view, RefCodec::Fits) { return &walk; });
+    director.timeline = &timeline;
+    director.Bind("hero", &hero);
+    director.Bind("lamp", &lamp);
+    director.Bind("bell", &bell.Owner());
+    director.Bind("other bell", &otherBell.Owner());
+    director.stopped.Add([this] { ++stops; });
+    lamp.SetActive(false);
+  }
+  // Each quarter of a second, where the hero is, with a star while the lamp is on.
+  std::string Watch(int frames) {
+    std::string seen;
+    for (; frames > 0; --frames) {
+      Frames(1, Quarter);
+      seen += std::to_string(int(hero.GetTransform().localPosition.x)) + (lamp.ActiveSelf() ? "* " : " ");
+    }
+    return seen;
+  }
+
+  PrefabText text;
+  Timeline& timeline = dynamic_cast<Timeline&>(*text.asset);
+  GameObject &hero = GameObject::Create("hero"), &lamp = GameObject::Create("lamp");
+  Hearer &bell = GameObject::Create("bell").AddComponent<Hearer>(),
+         &otherBell = GameObject::Create("bell").AddComponent<Hearer>();
+  GameObject& stage = GameObject::Create("stage");
+  TimelineDirector& director = stage.AddComponent<TimelineDirector>();
+  int stops = 0;
+};
+
+TEST(TimelineDirector, MovesShowsAndTellsThenStops) {
+  Show show;
+  EXPECT_EQ(show.director.Duration(), 1.5);
+  EXPECT_EQ(show.Watch(2), "0 0 ") << "nobody plays it yet";
+  show.director.Play();
+  EXPECT_EQ(show.Watch(3), "0 0 1 ");
+  EXPECT_EQ(show.bell.heard, 1);
+  show.director.Pause();
+  EXPECT_EQ(show.Watch(2), "1 1 ");
+  show.director.Resume();
+  EXPECT_EQ(show.Watch(2), "2* 3 ");
+  EXPECT_EQ(show.otherBell.heard + show.stops, 0);
+  EXPECT_EQ(show.Watch(2), "4 4 ");
+  EXPECT_EQ(std::vector({show.bell.heard, show.otherBell.heard, show.stops}), std::vector({1, 1, 1}));
+  EXPECT_EQ(show.director.time, 0);
+  show.director.Stop();
+  EXPECT_EQ(show.stops, 1) << "it had stopped";
+}
+
+TEST(TimelineDirector, EndsAsItsWrapModeSays) {
+  Show show;
+  show.director.wrapMode = TimelineDirector::WrapMode::Hold;
+  show.director.Play();
+  show.Frames(10, Quarter);
+  EXPECT_TRUE(show.director.IsPlaying());
+  EXPECT_EQ(show.director.time, 1.5);
+  EXPECT_EQ(show.otherBell.heard, 1);
+  show.director.Stop();
+  show.director.wrapMode = TimelineDirector::WrapMode::Loop;
+  show.director.Play();
+  show.Frames(7, Quarter);
+  EXPECT_EQ(show.director.time, Quarter);
+  EXPECT_EQ(show.bell.heard, 3);
+  show.stage.SetActive(false);
+  EXPECT_EQ(show.stops, 2);
+}
+
+TEST(TimelineDirector, GoesByTheClockThatItIsGiven) {
+  Show show;
+  show.player.clock.timeScale = 0.5f;
+  const auto timeAfterAStep = [&](TimelineDirector::UpdateMode mode) {
+    show.director.Stop();
+    show.director.updateMode = mode;
+    show.director.Play();
+    show.Frames(1, Quarter);
+    return show.director.time;
+  };
+  EXPECT_EQ(timeAfterAStep(TimelineDirector::UpdateMode::GameTime), 0.125);
+  EXPECT_EQ(timeAfterAStep(TimelineDirector::UpdateMode::UnscaledGameTime), 0.25);
+  EXPECT_EQ(timeAfterAStep(TimelineDirector::UpdateMode::Manual), 0);
+}
+
+TEST(TimelineDirector, ShowsAnyTimeAndLeavesOutWhatIsMuted) {
+  Show show;
+  const auto at = [&](double time) {
+    show.director.time = time;
+    show.director.Evaluate();
+    return std::pair(show.hero.GetTransform().localPosition.x, show.lamp.ActiveSelf());
+  };
+  EXPECT_EQ(at(1), std::pair(2.0f, true));
+  EXPECT_EQ(at(7), std::pair(4.0f, false));
+  EXPECT_EQ(at(0), std::pair(0.0f, false));
+  show.timeline.FindOutput("hero")->muted = true;
+  EXPECT_EQ(at(1), std::pair(0.0f, true));
+  // A component in place of its object.
+  show.timeline.FindOutput("lamp")->component = "Animator";
+  auto& animator = show.lamp.AddComponent<Animator>();
+  at(0);
+  EXPECT_TRUE(show.lamp.ActiveSelf() && !animator.Enabled());
+}
+
+TEST(TimelineDirector, BearsListenersThatEndWhatItPlays) {
+  for (const std::function<void(Show&)>& act : std::vector<std::function<void(Show&)>>{
+           [](Show& show) { GameObject::DestroyNow(show.player.Find("stage")); },
+           [](Show& show) { show.director.Stop(); },
+           [](Show& show) { GameObject::DestroyNow(show.player.Find("hero")); },
+           [](Show& show) { show.timeline.tracks.clear(); }, [](Show& show) { show.director.Play(); }}) {
+    Show show;
+    auto& probe = show.lamp.AddComponent<Probe>();
+    bool isOver = false;
+    const std::function<void()> deed = [&] {
+      if (!isOver) act(show);
+    };
+    probe.on["enable"] = deed;
+    show.director.stopped.Add(deed);
+    show.director.Play();
+    show.Frames(20, Quarter);
+    isOver = true;
+  }
+}
+
+}  // namespace

@@ -89,7 +89,8 @@ AnimatorPlayable::Remains AnimatorPlayable::LongestRemains() const {
 // ---- by name
 
 bool AnimatorPlayable::AddClip(const AnimationClip& clip, const std::string& name) {
-  if (!m_Mixer || Find(name) >= 0) return false;
+  if (!m_Mixer || HasClip(name)) return false;
+  StopState(Find(name), true);
   const auto place = std::ranges::find_if(m_States, [](const auto& state) { return !state; });
   const int index = int(place - m_States.begin());
   if (place == m_States.end()) m_States.emplace_back();
@@ -161,6 +162,11 @@ bool AnimatorPlayable::StopAll(bool cleanup) {
   for (int i = 0; i < Count(); ++i) StopState(i, cleanup);
   isDone = true;
   return true;
+}
+
+bool AnimatorPlayable::HasClip(std::string_view name) const {
+  const StateInfo* const state = At(Find(name));
+  return state && state->m_Clip;
 }
 
 bool AnimatorPlayable::IsPlaying() const {

@@ -26,7 +26,7 @@ class AnimatorPlayable : public engine::ScriptPlayable {
 
   // These answer false for a name that it doesn't have, with an error line, and where they do nothing. `offset` is a share
   // of the clip, times are seconds.
-  bool AddClip(const engine::AnimationClip& clip, const std::string& name);  // false for a known name
+  bool AddClip(const engine::AnimationClip& clip, const std::string& name);  // false while it has one of that name
   bool Play(std::string_view name, float offset = 0);
   bool PlayQueued(std::string_view name, float offset, QueueMode queueMode, float normalizedExitTime = 1);
   bool Crossfade(std::string_view name, float time, float offset = 0);
@@ -36,6 +36,8 @@ class AnimatorPlayable : public engine::ScriptPlayable {
   // `cleanup` removes the states too.
   bool StopAll(bool cleanup = false);
 
+  // Clips may be destroyed, by a restart of the game for one.
+  bool HasClip(std::string_view name) const;
   bool IsPlaying() const;
   bool IsQueueEmpty() const { return m_StateQueue.empty(); }
   // Of the state that began last.

@@ -22,7 +22,7 @@ void PlayableAnimation::PlayAutomatically() {
 
 void PlayableAnimation::Play(ClipInfo& info) {
   if (!playable || !info.clip) return;
-  if (!std::exchange(info.ready, true)) playable->AddClip(*info.clip, info.name);
+  playable->AddClip(*info.clip, info.name);  // the first time
   playable->Play(info.name);
 }
 
@@ -35,8 +35,9 @@ void PlayableAnimation::Play(const Ref<AnimationClip>& played, const std::string
 }
 
 void PlayableAnimation::Play(const std::string& path) {
+  std::erase_if(clips, [](const ClipInfo& info) { return !info.clip; });  // destroyed by a restart of the game
   const auto known = std::ranges::find(clips, path, &ClipInfo::path);
-  if (known != clips.end() && known->clip) return Play(*known);
+  if (known != clips.end()) return Play(*known);
   auto& resources = PlayableAnimatorResHelper::Instance();
   resources.LoadClip(path, [&resources, path, self = Ref<PlayableAnimation>(this)](AnimationClip* loaded) {
     if (!loaded) return;

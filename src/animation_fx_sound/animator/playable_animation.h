@@ -33,7 +33,6 @@ class PlayableAnimation : public PlayablePlayer {
   struct ClipInfo {
     std::string path, name;
     engine::Ref<engine::AnimationClip> clip;
-    bool ready = false;  // the playable has it
   };
 
   bool Initialize();

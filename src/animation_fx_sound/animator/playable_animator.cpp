@@ -29,7 +29,6 @@ void PlayableAnimator::SetConfig(const std::string& name, const std::string& ent
   if (isConfigLoaded && !configName.empty() && configName == name) return;
   ReturnConfig();
   coverEntryAnimation = coverEntry ? entryAnimation : "";
-  readyStateSet.clear();
   isConfigLoaded = false;
   ++clipLoadOrderIndex;
   const auto onLoaded = [=, order = ++_configLoadOrderIndex, self = Ref<PlayableAnimator>(this)](
@@ -70,7 +69,6 @@ void PlayableAnimator::Clear() {
   DestroyGraph();
   ++_configLoadOrderIndex;
   coverEntryAnimation.clear();
-  readyStateSet.clear();
   isConfigLoaded = isPlaying = false;
   ReturnConfig();
 }
@@ -118,7 +116,7 @@ void PlayableAnimator::Ask(Request request, Action action) {
   if (!IsReady() || !Owner().ActiveInHierarchy() || request.hash == 0 || !parser->GetState(request.hash)) return;
   if (intentToPlay.hash == request.hash && intentToPlay.mode >= request.mode) return;
   intentToPlay = request;
-  if (readyStateSet.contains(request.hash)) return Run(request.hash, action);
+  if (playable->HasClip(parser->GetStateName(request.hash))) return Run(request.hash, action);
 
   const auto onLoaded = [=, order = ++clipLoadOrderIndex, self = Ref<PlayableAnimator>(this)](AnimationClip* clip) {
     if (!self || order < self->clipLoadOrderIndex) return;
@@ -127,8 +125,7 @@ void PlayableAnimator::Ask(Request request, Action action) {
       return;
     }
     if (self->intentToPlay.hash != 0 && self->intentToPlay != request) return;
-    if (self->readyStateSet.insert(request.hash).second)
-      self->playable->AddClip(*clip, self->parser->GetStateName(request.hash));
+    self->playable->AddClip(*clip, self->parser->GetStateName(request.hash));
     self->Run(request.hash, action);
   };
   PlayableAnimatorResHelper::Instance().LoadClip(configName, parser->GetStatePath(request.hash), onLoaded);
@@ -147,7 +144,6 @@ void PlayableAnimator::Stop(std::string_view stateName) {
 void PlayableAnimator::StopAll(bool cleanup) {
   ++clipLoadOrderIndex;
   if (playable) playable->StopAll(cleanup);
-  if (cleanup) readyStateSet.clear();
   playingClip.clear();
   playingClipHash = 0;
   intentToPlay = {};

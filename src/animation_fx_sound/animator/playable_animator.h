@@ -10,7 +10,6 @@
 
 #include <map>
 #include <memory>
-#include <set>
 #include <string>
 
 #include "animation_fx_sound/animator/playable_animator_condition.h"
@@ -96,7 +95,6 @@ class PlayableAnimator : public PlayablePlayer {
 
   PlayableAnimatorResHelper::Parser parser;
   PlayableAnimatorCondition condition;
-  std::set<int32_t> readyStateSet;  // whose clips the playable has
   bool isConfigLoaded = false, isPlaying = false;
   std::string coverEntryAnimation;  // in place of the configuration's entry
   std::string playingClip;

@@ -143,7 +143,7 @@ void PlayableAnimatorResHelper::LoadConfig(const std::string& configName, const 
   if (waiting != waitClearResList.end()) {
     const Entry entry = *waiting;
     waitClearResList.erase(waiting);
-    playableConfigRes[configName] = entry;
+    playableConfigRes.try_emplace(configName, entry);  // a load that was late may have made a new one
     return LoadPlayableConfig(configName, configName, entryAnimation, std::move(callback));
   }
   if (HasConfig(configName)) return LoadPlayableConfig(configName, configName, entryAnimation, std::move(callback));

@@ -6,10 +6,23 @@ namespace animation_fx_sound {
 
 using engine::Component;
 
+namespace {
+// Scripts may set these lists and curves to nil, which empties them.
+template <auto... F>
+void MayBeNil(lua::Class<FlexchainV2>& chains) {
+  const auto add = [&]<auto Field>() {
+    using T = std::decay_t<decltype(std::declval<FlexchainV2&>().*Field)>;
+    constexpr auto set = [](FlexchainV2& chain, const std::optional<T>& value) { chain.*Field = value.value_or(T()); };
+    chains.setter<set>(std::string(engine::NameOf<Field>()).c_str());
+  };
+  (add.template operator()<F>(), ...);
+}
+}  // namespace
+
 void BindBones(lua::Registry& r) {
   using Chain = FlexchainV2;
-  r.cls<Chain, Component>()
-      .members<&Chain::ResetParticlesPosition, &Chain::ResetState, &Chain::SetupParticles, &Chain::SetWeight,
+  auto chains = r.cls<Chain, Component>();
+  chains.members<&Chain::ResetParticlesPosition, &Chain::ResetState, &Chain::SetupParticles, &Chain::SetWeight,
                &Chain::UpdateParameters>()
       .members<&Chain::dampingB, &Chain::dampingK, &Chain::dampingSpeed, &Chain::elasticityB, &Chain::elasticityK,
                &Chain::enableRotateModelDamping, &Chain::limitMovement_damping, &Chain::limitMovement_elasticity,
@@ -20,6 +33,8 @@ void BindBones(lua::Registry& r) {
                &Chain::m_RadiusDistrib, &Chain::m_Root, &Chain::m_Roots, &Chain::m_Stiffness,
                &Chain::m_StiffnessDistrib, &Chain::m_UpdateMode, &Chain::m_UpdateRate, &Chain::maxRotateSpeedLimit,
                &Chain::rotateLimitCheckTrans, &Chain::rotateModelVectorFilter>();
+  MayBeNil<&Chain::m_Colliders, &Chain::m_Exclusions, &Chain::m_Roots, &Chain::m_DampingDistrib, &Chain::m_ElasticityDistrib,
+           &Chain::m_FrictionDistrib, &Chain::m_InertDistrib, &Chain::m_RadiusDistrib, &Chain::m_StiffnessDistrib>(chains);
 
   using Avatar = CustomAvatarUtility;
   r.cls<Avatar>("Plugins.Extend.CustomAvatar.CustomAvatarUtility")

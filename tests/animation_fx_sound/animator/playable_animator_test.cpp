@@ -132,6 +132,26 @@ TEST_F(PlayableAnimatorTest, OnlyTheNewestOrderCounts) {
   EXPECT_EQ(heard, "") << "stopped while it was loaded";
 }
 
+TEST_F(PlayableAnimatorTest, LoadsAClipAgainThatARestartHasDestroyed) {
+  Begin("g_hero");
+  auto& animation = game.Add<PlayableAnimation>();
+  const auto restart = [&] {
+    game.Helper().LoadClip("clips/run", [](AnimationClip* clip) { GameObject::DestroyNow(clip); });
+    ResourcesManager::instance().ClearAll();
+    game.Step(1, 0);
+    game.model.GetTransform().localPosition = {};
+  };
+  restart();
+  animator.Play(2);
+  EXPECT_TRUE(game.StepUntil([&] { return game.X() == 2; }));
+  animator.StopAll();
+  animation.Play("clips/run");
+  EXPECT_TRUE(game.StepUntil([&] { return game.X() == 2; }));
+  restart();
+  animation.Play("clips/run");
+  EXPECT_TRUE(game.StepUntil([&] { return game.X() == 2; }));
+}
+
 TEST_F(PlayableAnimatorTest, ALateConfigurationIsGivenBack) {
   animator.SetConfig("first");
   animator.SetConfig("g_hero");
@@ -220,6 +240,24 @@ TEST(PlayableAnimatorResHelper, SharesConfigurationsAndKeepsThemForAWhile) {
   EXPECT_TRUE(game.console.Has("broken.ab: ")) << "and says why";
 }
 
+TEST(PlayableAnimatorResHelper, AConfigurationGivenBackInTheMiddleIsNotMixedUpWithItsSuccessor) {
+  CharacterGame game;
+  auto& helper = game.Helper();
+  bool isThere = false;
+  helper.LoadClip("clips/run", [&](AnimationClip*) { isThere = true; });
+  ASSERT_TRUE(game.StepUntil([&] { return isThere && helper.IsBaseConfigLoaded(); }));
+  PlayableAnimatorResHelper::Parser second, third;
+  helper.LoadConfig("g_hero", "", [&](const auto&) { helper.UnloadPlayableConfig("g_hero", false); });
+  helper.LoadConfig("g_hero", "", [&](const auto& parser) { second = parser; });
+  ASSERT_TRUE(game.StepUntil([&] { return bool(second); }));
+  helper.LoadConfig("g_hero", "", [&](const auto& parser) { third = parser; });
+  EXPECT_EQ(third, second);
+  helper.UnloadPlayableConfig("g_hero", false);
+  EXPECT_EQ(game.References("clips/run"), 2) << "one of them has it still";
+  helper.UnloadPlayableConfig("g_hero", false);
+  EXPECT_EQ(game.References("clips/run"), 1);
+}
+
 TEST(PlayableAnimation, PlaysClipsByPathAndGivesThemBack) {
   CharacterGame game;
   auto& animation = game.Add<PlayableAnimation>();
@@ -288,5 +326,6 @@ TEST(PlayableAnimator, MovesRealBonesForScripts) {
                                "animator:CrossFadeQueued(2, 0.1, 0, 0.5), animator:Blend('run', 0.5, 1)").find("invalid"),
             std::string::npos);
 }
+
 
 }  // namespace

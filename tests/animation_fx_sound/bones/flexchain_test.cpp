@@ -254,6 +254,8 @@ TEST(FlexchainScripts, BuildAndTuneAChain) {
   EXPECT_EQ(game.Eval("tip.transform.position.x > 0.9, #chain.m_Roots"), "true 1");
   game.Run("chain:ResetState()");
   EXPECT_EQ(game.Eval("tip.transform.position.x, tip.transform.position.y"), "0 -1");
+  game.Run("chain.m_Roots, chain.m_Colliders, chain.m_DampingDistrib = nil, nil, nil");
+  EXPECT_EQ(game.Eval("#chain.m_Roots, #chain.m_Colliders"), "0 0");
 }
 
 }  // namespace

@@ -157,6 +157,7 @@ class PinBallGameController : public engine::Component {
   void ClearAll();
   void StartNewTurn(bool spawnNextWave);
   void BeginLaunch();
+  void Launch();
   void UpdateShooting();
   void EndRound();
   // A pause outlasts what a callback's caller goes on with.
@@ -185,6 +186,7 @@ class PinBallGameController : public engine::Component {
   int32_t _turn = 0;
   size_t _currentWave = 0;
   float _shootTimer = 0;
+  engine::RoutineHandle _launch;
   double _inputUnlockTime = 0;
   bool _finishAfterRoundEnd = false;
 };

@@ -100,6 +100,40 @@ TEST(PinballBoardBalls, StandStillWhileTheGamePauses) {
   EXPECT_TRUE(board.Heard().find("BallFired(2) ") != std::string::npos);
 }
 
+// Else the round would never end.
+TEST(PinballBoardBalls, AreAllFiredThoughTheBoardIsHidden) {
+  PinballBoard board;
+  board.Run("game:SetStageParams(4, 0.05, 200, 1, 0.5, 0, 1)");
+  board.Begin("{}");
+  board.Shoot({0, -3});
+  board.Frames(12, PinballBoard::StepTime);
+  board.game->Owner().SetActive(false);
+  board.Frames(50);
+  board.game->Owner().SetActive(true);
+  EXPECT_TRUE(board.Until([&] { return board.Eval("table.concat(log):find('RoundEnd') ~= nil") == "true"; }, 60));
+  const std::string heard = board.Heard();
+  EXPECT_TRUE(heard.starts_with("BallFired(3) BallFired(2) BallFired(1) BallFired(0) BallLost(3)")) << heard;
+}
+
+TEST(PinballBoardBalls, MayReachTheFloorInTheFrameOfAPause) {
+  PinballBoard board;
+  board.Begin("{}");
+  board.Shoot({0, -3});
+  board.game->PauseGame();
+  board.game->OnBallHitRecoveryBoundary(board.All<PinBallGameBall>()[0]);
+  board.game->ResumeGame();
+  EXPECT_TRUE(board.Until([&] { return board.Eval("table.concat(log):find('RoundEnd') ~= nil") == "true"; }, 60));
+}
+
+TEST(PinballAim, StandsABallOfAnySpeed) {
+  for (const char* speed : {"1e6", "math.huge", "0/0", "-1e30"}) {
+    PinballBoard board;
+    board.Run("game:SetStageParams(1, " + std::string(speed) + ", 100, 1, 1, 0, 1)");
+    board.Begin("{}");
+    EXPECT_TRUE(board.PlayRound({0.1f, -3})) << speed;
+  }
+}
+
 // The dots tell the truth: the ball's way leads over all of them, bounce included.
 TEST(PinballAim, ShowsTheWayOfTheFirstBall) {
   PinballBoard board;

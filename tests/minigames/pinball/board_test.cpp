@@ -28,7 +28,7 @@ TEST(PinballBoardTexts, ThatAreWrongHarmNothing) {
 TEST(PinballBoardPieces, StandAndLookAsTheLayoutSays) {
   PinballBoard board;
   board.Begin(R"({initial_units = {{x = 0.5, y = 0.5, hp = 42, w = 256, angle = 90, prop_id = 7011005},
-                                   {x = 0, y = 1, hp = 7}},
+                                   {x = 0, y = 1, hp = 7.9}},
                   initial_props = {{prop_id = 9}, {x = 1, y = 0, prop_id = 2, hp = 3, angle = 30}}})");
   EXPECT_TRUE(board.console.Has("[PinBallGame] Prop template not found in ShapePool: 9"));
   const auto shapes = board.All<PinBallGameShape>();
@@ -187,7 +187,7 @@ TEST(PinballProps, LendTheirEffectsToScripts) {
   board.Begin("{initial_units = {{x = 0.5, y = 0.6, hp = 4}, {x = 0.5, y = 0.9, hp = 5}}}");
   board.Run(
       "game:ApplyPropEffects(Engine.Vector3.New(0, 0, 0), {{destroy = 2, add_ball = 3}}, nil) game:OnPropHit(7, 0) "
-      "game:OnPropCollected(7)");
+      "game:OnPropCollected(7) game:ApplyPropEffects(Engine.Vector3.New(0, 0, 0), nil, nil)");
   EXPECT_EQ(board.Heard(), "Hit(0,4) Kill(0,1) PropHit(7,1) PropCollected(7,1)");
   for (const std::string method : {"ApplyPropEffects", "OnPropHit", "OnPropCollected"})
     EXPECT_NE(board.Eval("game:" + method + "()").find("invalid arguments to method: PinBallGameController." + method),
@@ -198,7 +198,7 @@ TEST(PinballEffects, AreUsedAgain) {
   PinballBoard board;
   const auto playing = [&] { return board.All<engine::ParticleSystem>().size(); };
   board.Begin("{}");
-  board.Run("p = Engine.Vector3.New(1, 2, 0) game:PlayDeathFx('none', p) game:PlayDeathFx('', p)");
+  board.Run("p = Engine.Vector3.New(1, 2, 0) game:PlayDeathFx('none', p) game:PlayDeathFx('', p) game:PlayDeathFx(nil, p)");
   EXPECT_EQ(playing(), 0u);
   for (int i = 0; i < 3; ++i) {
     board.Run("game:PlayDeathFx('fx_ball_die', p) game:PlayDeathFx('fx_ball_die', p)");

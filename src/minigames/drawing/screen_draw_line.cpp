@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numbers>
 
 #include "engine/console.h"
@@ -154,7 +155,7 @@ void ScreenDrawLine::DrawLines(RenderTarget& target) {
   for (int32_t i = 0; i <= capSegments; ++i) _halfCircle.push_back(AtAngle(std::numbers::pi_v<float> * float(i) / float(capSegments)));
 
   // What the last clearing wipes out needn't be drawn.
-  const auto clear = std::find_if(_strokes.rbegin(), _strokes.rend(), [](const StrokeInfo& s) { return s.isClearCanvas; });
+  const auto clear = std::find_if(_strokes.rbegin(), _strokes.rend(), std::mem_fn(&StrokeInfo::isClearCanvas));
   size_t next = _drawnLines;
   if (clear != _strokes.rend() && size_t(clear->startIndex) >= next) {
     engine::Console::Warning("出现了清空画布指令！");

@@ -24,8 +24,8 @@ struct StrokeBrush {
   float width = 0;
 };
 
-// Lines that were drawn in one go with one brush, both ends included. Clearing the canvas is a stroke too, with a single
-// line that has no points.
+// Lines that were drawn in one go with one brush, both ends included. Clearing the canvas is a stroke too, with a
+// single line that has no points.
 struct StrokeInfo {
   int32_t startIndex = 0, endIndex = 0;
   StrokeBrush brush;

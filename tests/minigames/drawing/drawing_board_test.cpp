@@ -101,10 +101,12 @@ TEST(DrawingBoard, ALateViewerGetsItAllBeforeItsFirstFrame) {
 // Where the beginning of a stroke got lost.
 TEST(DrawingBoard, LinesOfNoStrokeKeepTheirBrushToo) {
   Boards game;
-  game.Run("mine:SetBrushWidth(0.1) mine:ReceiveSyncCommand('\\1\\0\\0\\0\\1' .. ('\\0\\0\\0\\63'):rep(4) .. ('\\0'):rep(8))");
+  game.Run("mine:SetBrushWidth(0.1) "
+           "mine:ReceiveSyncCommand('\\1\\0\\0\\0\\1' .. ('\\0\\0\\0\\63'):rep(4) .. ('\\0'):rep(8))");
   const Image before = game.Picture();
   EXPECT_EQ(before.At(50, 40), Green);
-  game.Run("mine:SetBrushColor(Engine.Color.New(1, 0, 0)) mine:SetBrushWidth(0.3) mine:ClearCanvas() mine:UndoLastStroke()");
+  game.Run("mine:SetBrushColor(Engine.Color.New(1, 0, 0)) mine:SetBrushWidth(0.3) "
+           "mine:ClearCanvas() mine:UndoLastStroke()");
   EXPECT_TRUE(game.Picture() == before);
 }
 

@@ -198,7 +198,8 @@ TEST(PinballEffects, AreUsedAgain) {
   PinballBoard board;
   const auto playing = [&] { return board.All<engine::ParticleSystem>().size(); };
   board.Begin("{}");
-  board.Run("p = Engine.Vector3.New(1, 2, 0) game:PlayDeathFx('none', p) game:PlayDeathFx('', p) game:PlayDeathFx(nil, p)");
+  board.Run("p = Engine.Vector3.New(1, 2, 0) game:PlayDeathFx('none', p) game:PlayDeathFx('', p) "
+            "game:PlayDeathFx(nil, p)");
   EXPECT_EQ(playing(), 0u);
   for (int i = 0; i < 3; ++i) {
     board.Run("game:PlayDeathFx('fx_ball_die', p) game:PlayDeathFx('fx_ball_die', p)");

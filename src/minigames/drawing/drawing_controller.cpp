@@ -50,8 +50,8 @@ std::optional<std::string> BytesOf(const lua::Any& value) {
 
 void DrawingController::OnStart() {
   UpdateCanvasRT();
-  ApplyViewerModeSettings();
   if (drawLine && _canvasRT) drawLine->ClearRenderTexture();
+  ApplyViewerModeSettings();
 }
 
 void DrawingController::OnFrame() {
@@ -149,8 +149,6 @@ void DrawingController::BeginStroke() {
 
 void DrawingController::StartDrawing() {
   _isDrawing = true;
-  _strokeCommandStarted = false;
-  BeginStroke();
   _lastPoint = GetNormalizedMousePosition();
 }
 
@@ -158,8 +156,12 @@ void DrawingController::ContinueDrawing() {
   const auto point = GetNormalizedMousePosition();
   if (!point || (_lastPoint && (*point - *_lastPoint).Length() < minDistance)) return;
   if (const auto from = std::exchange(_lastPoint, point)) {
+    // Not before there is a line: what the others hear of the brush until then counts here too.
+    if (!std::exchange(_strokeCommandStarted, true)) {
+      BeginStroke();
+      Queue(SyncCommandType::BeginStroke);
+    }
     drawLine->DrawLine({*from, *point});
-    if (!std::exchange(_strokeCommandStarted, true)) Queue(SyncCommandType::BeginStroke);
     Queue(SyncCommandType::DrawLine, from->x, from->y, 0.0f, point->x, point->y, 0.0f);
     ++_outgoing.lines;
   }
@@ -168,17 +170,18 @@ void DrawingController::ContinueDrawing() {
 
 void DrawingController::EndDrawing() {
   if (!std::exchange(_isDrawing, false)) return;
-  if (std::exchange(_strokeCommandStarted, false)) Queue(SyncCommandType::EndStroke);
-  if (drawLine) {
+  const bool hasLines = std::exchange(_strokeCommandStarted, false);
+  if (hasLines) Queue(SyncCommandType::EndStroke);
+  if (hasLines && drawLine) {
     const int32_t before = GetStrokeCount();
     drawLine->EndStroke();
     if (debugCoordinates && GetStrokeCount() > before) {
       const StrokeInfo& stroke = drawLine->Strokes().back();
-      const Color& c = stroke.color;
+      const auto& [isEraser, c, width] = stroke.brush;
       const std::string color = Format("RGBA({0:F3}, {1:F3}, {2:F3}, {3:F3})", c.r, c.g, c.b, c.a);
       Console::Warning(Format("记录笔画: 索引[{0}-{1}], ", stroke.startIndex, stroke.endIndex) +
-                       Format("颜色={0}, 粗细={1}, 橡皮擦={2}, ", color, stroke.width, stroke.isEraser) +
-                       Format("来源: currentStrokeColor={0}, currentStrokeWidth={1}", color, stroke.width));
+                       Format("颜色={0}, 粗细={1}, 橡皮擦={2}, ", color, width, isEraser) +
+                       Format("来源: currentStrokeColor={0}, currentStrokeWidth={1}", color, width));
     }
   }
   ForceSync();
@@ -288,7 +291,10 @@ void DrawingController::Carry(engine::ByteReader& in) {
   if (in.Failed()) throw std::runtime_error("a batch of drawing commands ends inside a command");
 
   switch (type) {
-    case SyncCommandType::DrawLine: drawLine->DrawLine({{values[0], values[1]}, {values[3], values[4]}}); break;
+    case SyncCommandType::DrawLine:
+      drawLine->color = lineColor;
+      drawLine->DrawLine({{values[0], values[1]}, {values[3], values[4]}});
+      break;
     case SyncCommandType::SetEraser:
       drawLine->isEraser = on;
       if (on) lineColor = {1, 1, 1, 1};

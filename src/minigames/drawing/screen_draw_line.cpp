@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numbers>
 
 #include "engine/console.h"
@@ -39,7 +40,7 @@ Vector2 AtAngle(float radians) { return {std::cos(radians), std::sin(radians)}; 
 
 }  // namespace
 
-void ScreenDrawLine::BeginStroke() { _openStroke = {int32_t(_lines.size()), INT32_MAX, isEraser, color, width, false}; }
+void ScreenDrawLine::BeginStroke() { _openStroke = {int32_t(_lines.size()), INT32_MAX, Brush()}; }
 
 void ScreenDrawLine::EndStroke() {
   if (_openStroke && size_t(_openStroke->startIndex) < _lines.size()) {
@@ -50,13 +51,13 @@ void ScreenDrawLine::EndStroke() {
 }
 
 void ScreenDrawLine::DrawLine(std::vector<Vector2> points) {
-  if (points.size() >= 2) _lines.push_back(std::move(points));
+  if (points.size() >= 2) _lines.push_back({std::move(points), _openStroke ? _openStroke->brush : Brush()});
 }
 
 void ScreenDrawLine::DrawClearCanvasLine() {
   const auto line = int32_t(_lines.size());
   _lines.emplace_back();
-  _strokes.push_back({line, line, true, {1, 1, 1, 1}, 0, true});
+  _strokes.push_back({line, line, {true, {1, 1, 1, 1}, 0}, true});
   _openStroke.reset();
 }
 
@@ -76,6 +77,7 @@ void ScreenDrawLine::Undo() {
 }
 
 void ScreenDrawLine::Trim(int32_t mostLines) {
+  if (targetRT) DrawIncrementalToRT();
   int32_t removed = 0;
   auto kept = _strokes.begin();
   for (; kept != _strokes.end() && int64_t(_lines.size()) - removed > mostLines; ++kept) removed = kept->endIndex + 1;
@@ -96,17 +98,11 @@ void ScreenDrawLine::ForgetLines() {
   _drawnLines = 0;
 }
 
-const StrokeInfo* ScreenDrawLine::FindStroke(int32_t line) const {
-  if (_openStroke && line >= _openStroke->startIndex) return &*_openStroke;
-  const auto found = std::ranges::lower_bound(_strokes, line, {}, &StrokeInfo::endIndex);
-  return found != _strokes.end() && found->startIndex <= line ? &*found : nullptr;
-}
-
 void ScreenDrawLine::SetTarget(RenderTarget* target) {
   if (targetRT == target) return;
   targetRT = target;
   ReleaseHighResRT();
-  _drawnLines = 0;
+  _startsAnew = true;
 }
 
 void ScreenDrawLine::ReleaseHighResRT() {
@@ -158,17 +154,17 @@ void ScreenDrawLine::DrawLines(RenderTarget& target) {
   _halfCircle.clear();
   for (int32_t i = 0; i <= capSegments; ++i) _halfCircle.push_back(AtAngle(std::numbers::pi_v<float> * float(i) / float(capSegments)));
 
-  for (size_t i = _drawnLines; i < _lines.size(); ++i) {
-    const StrokeInfo* stroke = FindStroke(int32_t(i));
-    if (stroke && stroke->isClearCanvas) {
-      engine::Console::Warning("出现了清空画布指令！");
-      FlushMesh();
-      Clear(target);
-      continue;
-    }
-    const Points& points = _lines[i];
+  // What the last clearing wipes out needn't be drawn.
+  const auto clear = std::find_if(_strokes.rbegin(), _strokes.rend(), std::mem_fn(&StrokeInfo::isClearCanvas));
+  size_t next = _drawnLines;
+  if (clear != _strokes.rend() && size_t(clear->startIndex) >= next) {
+    engine::Console::Warning("出现了清空画布指令！");
+    Clear(target);
+    next = size_t(clear->startIndex) + 1;
+  }
+  for (; next < _lines.size(); ++next) {
+    const auto& [points, brush] = _lines[next];
     if (!std::ranges::all_of(points, IsFinite)) continue;
-    const StrokeInfo brush = stroke ? *stroke : StrokeInfo{0, 0, isEraser, color, width};
     if (brush.isEraser != _brush.isEraser || (brush.width < OnePixel) != (_brush.width < OnePixel)) FlushMesh();
     _brush = brush;
     if (brush.width < OnePixel) AddPixelLines(points);

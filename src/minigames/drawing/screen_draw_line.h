@@ -18,13 +18,17 @@
 
 namespace minigames {
 
-// Lines that were drawn in one go, both ends included, and the brush that drew them. Clearing the canvas is a stroke too,
-// with a single line that has no points.
-struct StrokeInfo {
-  int32_t startIndex = 0, endIndex = 0;
+struct StrokeBrush {
   bool isEraser = false;
   engine::Color color;
   float width = 0;
+};
+
+// Lines that were drawn in one go with one brush, both ends included. Clearing the canvas is a stroke too, with a
+// single line that has no points.
+struct StrokeInfo {
+  int32_t startIndex = 0, endIndex = 0;
+  StrokeBrush brush;
   bool isClearCanvas = false;
 };
 
@@ -57,7 +61,6 @@ class ScreenDrawLine : public engine::Component {
   void BeginStroke();
   // A stroke without lines leaves no trace.
   void EndStroke();
-  bool IsStrokeOpen() const { return _openStroke.has_value(); }
   void DrawLine(std::vector<engine::Vector2> points);
   void DrawClearCanvasLine();
   // The last stroke, or the last line where there is no stroke.
@@ -92,8 +95,12 @@ class ScreenDrawLine : public engine::Component {
 
  private:
   using Points = std::vector<engine::Vector2>;
+  struct Line {
+    Points points;
+    StrokeBrush brush;
+  };
 
-  const StrokeInfo* FindStroke(int32_t line) const;
+  StrokeBrush Brush() const { return {isEraser, color, width}; }
   engine::RenderTarget& GetOrCreateHighResRT();
   void ReleaseHighResRT();
 
@@ -107,7 +114,7 @@ class ScreenDrawLine : public engine::Component {
   void AddPoint(engine::Vector2 place);
   void FlushMesh();
 
-  std::vector<Points> _lines;
+  std::vector<Line> _lines;
   std::vector<StrokeInfo> _strokes;  // by line
   std::optional<StrokeInfo> _openStroke;
   size_t _drawnLines = 0;  // these are in the texture
@@ -117,7 +124,7 @@ class ScreenDrawLine : public engine::Component {
   // What is being drawn: shapes that one call can draw, the brush of their last one, and the corners of half a circle.
   std::shared_ptr<engine::Geometry> _batch = std::make_shared<engine::Geometry>();
   engine::Material _material;
-  StrokeInfo _brush;
+  StrokeBrush _brush;
   std::vector<engine::Vector2> _halfCircle;
 };
 

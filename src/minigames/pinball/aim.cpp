@@ -21,6 +21,7 @@ constexpr float TrajectoryDotSpacing = 0.2156f, TrajectoryDotRootScale = 0.7f;
 // What the preview takes for granted: a ball's mass and the time between two points of its way.
 constexpr float BallMass = 0.05f, StepTime = 0.016f;
 constexpr float SmallestStep = 1e-4f;
+constexpr size_t MostDots = 500;  // far more than the field has room for
 
 Vector2 Normalized(Vector2 v) {
   const float length = v.Length();
@@ -153,7 +154,7 @@ void PinBallAim::UpdateTrajectoryDots(const std::vector<Vector2>& points, float 
     const Vector2 way = points[i] - points[i - 1];
     const float length = way.Length();
     if (length <= 1e-4f) continue;
-    for (; next < length; next += spacing) {
+    for (; next < length && number < MostDots; next += spacing) {
       const Vector2 place = points[i - 1] + way * (next / length);
       engine::SpriteRenderer& dot = GetTrajectoryDot(number++);
       dot.GetTransform().SetPosition({place.x, place.y, z});

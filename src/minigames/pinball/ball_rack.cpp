@@ -106,7 +106,8 @@ void PinBallRack::RefreshParkedBallDisplay() {
 
 engine::Routine PinBallRack::LaunchSequence(Vector3 start, Vector2 impulse) {
   _launching = true;
-  const std::vector<Ball> queue = _parkedBalls;  // balls come back while others still wait
+  std::vector<Ball> queue = _parkedBalls;  // balls come back while others still wait
+  std::erase_if(queue, [](const Ball& ball) { return ball && ball->isReturned; });
   for (size_t i = queue.size(); i-- > 0;) {
     while (_game.IsPaused()) co_await engine::NextFrame{};
     if (PinBallGameBall* ball = queue[i].Get()) {
@@ -235,8 +236,7 @@ void PinBallRack::Freeze() {
 void PinBallRack::Thaw() {
   for (const PausedBallState& state : std::exchange(_pausedBallStates, {})) {
     engine::Rigidbody2D* body = state.ball ? state.ball->Rb() : nullptr;
-    if (!body) continue;
-    body->bodyType = state.bodyType;
+    if (!body || body->bodyType != state.bodyType) continue;  // its flight has ended in the frame of the pause
     body->simulated = state.simulated;
     body->velocity = state.velocity;
     body->angularVelocity = state.angularVelocity;

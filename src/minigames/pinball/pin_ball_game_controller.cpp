@@ -206,12 +206,17 @@ void PinBallGameController::BeginLaunch() {
   _aim.HideAim();
   _shootTimer = 0;
   ShowGate(false);
-  StartRoutine(_rack.LaunchSequence(_aim.GetLaunchLocalPosition(), _aim.Impulse()));
+  Launch();
+}
+
+void PinBallGameController::Launch() {
+  _launch = StartRoutine(_rack.LaunchSequence(_aim.GetLaunchLocalPosition(), _aim.Impulse()));
 }
 
 void PinBallGameController::UpdateShooting() {
   const float seconds = engine::Player::Current().clock.DeltaTime();
   _shootTimer += seconds;
+  if (_rack.IsLaunching() && _launch.IsDone()) Launch();  // the board was hidden meanwhile, which ends routines
   _rack.Update(seconds, _shootTimer > turnTimeout);
   if (_state == State::Shooting && !_rack.IsLaunching() && _rack.CountOut() == 0) EndRound();
 }

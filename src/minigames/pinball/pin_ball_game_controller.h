@@ -87,9 +87,9 @@ class PinBallGameController : public engine::Component {
   bool IsNextRoundDanger() const { return _targets.ReachesDangerLine(true); }
 
   void AddBall(const PinBallGameBall* sourceBall) { _rack.AddBall(sourceBall ? sourceBall->Data() : _defaultBall); }
-  void ApplyPropEffects(engine::Vector3 centerLocalPos, const std::vector<PropEffectData>& effects,
+  void ApplyPropEffects(engine::Vector3 centerLocalPos, const std::optional<std::vector<PropEffectData>>& effects,
                         PinBallGameBall* triggerBall, PinBallGamePropTrigger* sourceProp) {
-    _targets.ApplyPropEffects(centerLocalPos, effects, triggerBall, sourceProp);
+    if (effects) _targets.ApplyPropEffects(centerLocalPos, *effects, triggerBall, sourceProp);
   }
   void OnPropHit(int32_t propId, int32_t scoreMultiplier) { Tell(onPropHit, propId, std::max(1, scoreMultiplier)); }
   void OnPropCollected(int32_t propId, int32_t scoreMultiplier) {
@@ -102,7 +102,9 @@ class PinBallGameController : public engine::Component {
   bool IsBallRecoveryCollider(const engine::Collider2D* collider) const;
   void LogBoundaryHit(const engine::Collider2D* collider, const std::string& hitPhase,
                       engine::Vector3 ballLocalPos) const;
-  void PlayDeathFx(const std::string& fxId, engine::Vector3 localPos) { _effects.PlayDeathFx(fxId, localPos); }
+  void PlayDeathFx(const std::optional<std::string>& fxId, engine::Vector3 localPos) {
+    if (fxId) _effects.PlayDeathFx(*fxId, localPos);
+  }
   void RemoveProp(const engine::GameObject* propGo) { _targets.RemoveProp(propGo); }
 
   void SetupRTInput(const engine::RectTransform* rtRect) { _display.SetupRTInput(rtRect); }
@@ -157,6 +159,7 @@ class PinBallGameController : public engine::Component {
   void ClearAll();
   void StartNewTurn(bool spawnNextWave);
   void BeginLaunch();
+  void Launch();
   void UpdateShooting();
   void EndRound();
   // A pause outlasts what a callback's caller goes on with.
@@ -185,6 +188,7 @@ class PinBallGameController : public engine::Component {
   int32_t _turn = 0;
   size_t _currentWave = 0;
   float _shootTimer = 0;
+  engine::RoutineHandle _launch;
   double _inputUnlockTime = 0;
   bool _finishAfterRoundEnd = false;
 };

@@ -29,8 +29,9 @@ void DrawAll(Boards& game, const std::function<void()>& act) {
   step("mine:UndoLastStroke()", {});
   step("mine:ClearCanvas() mine:ClearCanvas()", {{0.2f, 0.2f}, {0.4f, 0.2f}});
   step("mine:UndoLastStroke() mine:UndoLastStroke()", {});
-  // The brush changes under the finger: the stroke keeps the one that it began with.
+  // The brush changes under the finger: the stroke keeps the one of its first line.
   game.Touch({0.5f, 0.1f}, TouchPhase::Began);
+  game.Run("mine:SetBrushColor(Engine.Color.New(1, 1, 0)) mine:SetBrushWidth(0.15)");
   game.Touch({0.5f, 0.3f}, TouchPhase::Moved);
   game.Run("mine:SetBrushColor(Engine.Color.New(1, 0, 0)) mine:SetBrushWidth(0.2)");
   game.Touch({0.7f, 0.3f}, TouchPhase::Moved);
@@ -88,12 +89,25 @@ TEST(DrawingBoard, BoardsShowTheSamePictureHoweverBatchesCome) {
 TEST(DrawingBoard, ALateViewerGetsItAllBeforeItsFirstFrame) {
   Boards game({"mine", "theirs"});
   DrawAll(game, [] {});
+  game.Run("theirs.viewerLineLimit = 2");  // and the copy's: it shows also what it forgets at once
   engine::GameObject& late = engine::GameObject::Instantiate(game.boards[1]->Owner(), game.boards[1]->GetTransform().Parent());
   late.GetComponent<engine::RawImage>()->texture = ScreenDrawLine::CreateRT(100, 100);
   game.boards.push_back(late.GetComponent<DrawingController>());
   core::EventDispatcher::TriggerLuaEvent("board", "late", game.boards[2]);
   game.Run("late:ReceiveSyncCommandList(sent)");
   EXPECT_TRUE(game.Picture(0) == game.Picture(2));
+}
+
+// Where the beginning of a stroke got lost.
+TEST(DrawingBoard, LinesOfNoStrokeKeepTheirBrushToo) {
+  Boards game;
+  game.Run("mine:SetBrushWidth(0.1) "
+           "mine:ReceiveSyncCommand('\\1\\0\\0\\0\\1' .. ('\\0\\0\\0\\63'):rep(4) .. ('\\0'):rep(8))");
+  const Image before = game.Picture();
+  EXPECT_EQ(before.At(50, 40), Green);
+  game.Run("mine:SetBrushColor(Engine.Color.New(1, 0, 0)) mine:SetBrushWidth(0.3) "
+           "mine:ClearCanvas() mine:UndoLastStroke()");
+  EXPECT_TRUE(game.Picture() == before);
 }
 
 std::string Hex(const std::string& expression) {

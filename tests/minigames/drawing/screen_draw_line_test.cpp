@@ -100,8 +100,14 @@ TEST(ScreenDrawLine, AnotherCanvasGetsTheWholePicture) {
   Lines game;
   game.Draw(0.1f, {{0.1f, 0.5f}, {0.9f, 0.5f}});
   const engine::Image before = game.Picture();
-  game.Mine().Owner().GetComponent<engine::RawImage>()->texture = ScreenDrawLine::CreateRT(100, 100);
+  engine::Ref<engine::Texture>& shown = game.Mine().Owner().GetComponent<engine::RawImage>()->texture;
+  const engine::Ref<engine::Texture> first = shown;
+  shown = ScreenDrawLine::CreateRT(100, 100);
   EXPECT_TRUE(game.Picture() == before);
+  game.lines.Undo();
+  game.Frames(1);
+  shown = first;
+  EXPECT_EQ(game.At({0.5f, 0.5f}), Blank) << "nothing of its old picture";
 }
 
 }  // namespace

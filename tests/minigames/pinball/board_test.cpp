@@ -28,7 +28,7 @@ TEST(PinballBoardTexts, ThatAreWrongHarmNothing) {
 TEST(PinballBoardPieces, StandAndLookAsTheLayoutSays) {
   PinballBoard board;
   board.Begin(R"({initial_units = {{x = 0.5, y = 0.5, hp = 42, w = 256, angle = 90, prop_id = 7011005},
-                                   {x = 0, y = 1, hp = 7}},
+                                   {x = 0, y = 1, hp = 7.9}},
                   initial_props = {{prop_id = 9}, {x = 1, y = 0, prop_id = 2, hp = 3, angle = 30}}})");
   EXPECT_TRUE(board.console.Has("[PinBallGame] Prop template not found in ShapePool: 9"));
   const auto shapes = board.All<PinBallGameShape>();
@@ -100,6 +100,40 @@ TEST(PinballBoardBalls, StandStillWhileTheGamePauses) {
   EXPECT_TRUE(board.Heard().find("BallFired(2) ") != std::string::npos);
 }
 
+// Else the round would never end.
+TEST(PinballBoardBalls, AreAllFiredThoughTheBoardIsHidden) {
+  PinballBoard board;
+  board.Run("game:SetStageParams(4, 0.05, 200, 1, 0.5, 0, 1)");
+  board.Begin("{}");
+  board.Shoot({0, -3});
+  board.Frames(12, PinballBoard::StepTime);
+  board.game->Owner().SetActive(false);
+  board.Frames(50);
+  board.game->Owner().SetActive(true);
+  EXPECT_TRUE(board.Until([&] { return board.Eval("table.concat(log):find('RoundEnd') ~= nil") == "true"; }, 60));
+  const std::string heard = board.Heard();
+  EXPECT_TRUE(heard.starts_with("BallFired(3) BallFired(2) BallFired(1) BallFired(0) BallLost(3)")) << heard;
+}
+
+TEST(PinballBoardBalls, MayReachTheFloorInTheFrameOfAPause) {
+  PinballBoard board;
+  board.Begin("{}");
+  board.Shoot({0, -3});
+  board.game->PauseGame();
+  board.game->OnBallHitRecoveryBoundary(board.All<PinBallGameBall>()[0]);
+  board.game->ResumeGame();
+  EXPECT_TRUE(board.Until([&] { return board.Eval("table.concat(log):find('RoundEnd') ~= nil") == "true"; }, 60));
+}
+
+TEST(PinballAim, StandsABallOfAnySpeed) {
+  for (const char* speed : {"1e6", "math.huge", "0/0", "-1e30"}) {
+    PinballBoard board;
+    board.Run("game:SetStageParams(1, " + std::string(speed) + ", 100, 1, 1, 0, 1)");
+    board.Begin("{}");
+    EXPECT_TRUE(board.PlayRound({0.1f, -3})) << speed;
+  }
+}
+
 // The dots tell the truth: the ball's way leads over all of them, bounce included.
 TEST(PinballAim, ShowsTheWayOfTheFirstBall) {
   PinballBoard board;
@@ -153,7 +187,7 @@ TEST(PinballProps, LendTheirEffectsToScripts) {
   board.Begin("{initial_units = {{x = 0.5, y = 0.6, hp = 4}, {x = 0.5, y = 0.9, hp = 5}}}");
   board.Run(
       "game:ApplyPropEffects(Engine.Vector3.New(0, 0, 0), {{destroy = 2, add_ball = 3}}, nil) game:OnPropHit(7, 0) "
-      "game:OnPropCollected(7)");
+      "game:OnPropCollected(7) game:ApplyPropEffects(Engine.Vector3.New(0, 0, 0), nil, nil)");
   EXPECT_EQ(board.Heard(), "Hit(0,4) Kill(0,1) PropHit(7,1) PropCollected(7,1)");
   for (const std::string method : {"ApplyPropEffects", "OnPropHit", "OnPropCollected"})
     EXPECT_NE(board.Eval("game:" + method + "()").find("invalid arguments to method: PinBallGameController." + method),
@@ -164,7 +198,8 @@ TEST(PinballEffects, AreUsedAgain) {
   PinballBoard board;
   const auto playing = [&] { return board.All<engine::ParticleSystem>().size(); };
   board.Begin("{}");
-  board.Run("p = Engine.Vector3.New(1, 2, 0) game:PlayDeathFx('none', p) game:PlayDeathFx('', p)");
+  board.Run("p = Engine.Vector3.New(1, 2, 0) game:PlayDeathFx('none', p) game:PlayDeathFx('', p) "
+            "game:PlayDeathFx(nil, p)");
   EXPECT_EQ(playing(), 0u);
   for (int i = 0; i < 3; ++i) {
     board.Run("game:PlayDeathFx('fx_ball_die', p) game:PlayDeathFx('fx_ball_die', p)");

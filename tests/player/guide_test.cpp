@@ -250,4 +250,23 @@ TEST_F(GuideForAuthors, NamesOnlyCallsThatAreThere) {
   EXPECT_EQ(Run(script + "print('all there') Exit()"), "all there\n");
 }
 
+// A hero waves for a second, and a sign is seen for a while.
+TEST_F(GuideForAuthors, ShowsATimeline) {
+  Write("assets/shows/hello.asset", Example("{\"timeline\": {"));
+  Write("assets/clips/wave.asset", R"({"animation": {"curves": [{"property": "position.x", "curve": [[[0, 0], [1, 8]]]}]}})");
+  EXPECT_EQ(Run("local hero, sign = Engine.GameObject.New('hero'), Engine.GameObject.New('sign')\n" + Example("local show = ") + R"(
+    local latest = 0
+    Frame.Update:Add(function()
+      local time = show:GetCurTime()
+      if time == 0 then
+        if latest > 0 then print(hero.transform.position.x, sign.activeSelf) Exit() end
+        return
+      end
+      latest = time
+      local x = hero.transform.position.x
+      assert((x > 0) == (time > 1) and (x < 8) == (time < 2), "the hero is elsewhere at " .. time)
+      assert(sign.activeSelf == (time >= 2 and time < 3.5), "the sign is wrong at " .. time)
+    end))"), "8\tfalse\n");
+}
+
 }  // namespace

@@ -18,18 +18,16 @@ namespace render {
 using namespace engine;
 
 // All that one call of `Render` knows. What it changes of the cameras, and of what all renderers share, is put back when
-// it ran inside another one.
+// it ran inside another one, be it another pipeline's.
 struct MiniRenderPipeline::Run {
   Run(MiniRenderPipeline& pipeline, RenderContext& givenContext, const Cameras& given)
-      : context(givenContext), cameras(given), isNested(pipeline._running++ > 0), _running(pipeline._running),
+      : context(givenContext), cameras(given), isNested(RenderTexturePool::Instance().nesting++ > 0),
         _shared(isNested ? Part<ScriptableRenderer::Shared>() : ScriptableRenderer::Shared()) {
     overlays = isNested ? std::make_shared<CameraStack>() : pipeline._overlayCamerasInPipeline;
-    RenderTexturePool::Instance().nesting = pipeline._running - 1;
   }
   ~Run() {
     standIns.clear();
-    --_running;
-    RenderTexturePool::Instance().nesting = std::max(_running - 1, 0);
+    --RenderTexturePool::Instance().nesting;
     if (!isNested) return;
     auto& shared = Part<ScriptableRenderer::Shared>();
     shared.current = _shared.current;
@@ -66,7 +64,6 @@ struct MiniRenderPipeline::Run {
   std::vector<std::pair<std::shared_ptr<ScriptableRenderer>, std::shared_ptr<ScriptableRenderer>>> standIns;
 
  private:
-  int& _running;
   const ScriptableRenderer::Shared _shared;
 };
 

@@ -205,6 +205,7 @@ TEST_F(Pipeline, WhatACaptureChangesHoldsFromTheNextCameraOn) {
     camera->targetTexture = &Assets::Create<RenderTarget>("picture", 8, 4, PixelFormat::RGBA32, 24);
     Data(*camera).renderPostProcessing = Data(*camera).renderFeathering = true;
   }
+  Data(overlay).renderFeathering = true;
   inner.backgroundColor = {0, 1, 0, 1};
   int step = 0;
   AnyRef& current = Part<QualitySettings>().renderPipeline;
@@ -236,7 +237,8 @@ TEST_F(Pipeline, CamerasMayEndWhileTheyAreDrawn) {
     Camera& base = AddCamera("base");
     Camera& overlay = AddCamera("overlay", CameraRenderType::Overlay, 1);
     Camera& last = AddCamera("last", CameraRenderType::Base, 2);
-    Data(base).cameraStack()->push_back(&overlay);
+    Data(base).renderPostProcessing = true;
+    if (moment != 2) Data(base).cameraStack()->push_back(&overlay);
     for (Camera* camera : {&base, &last})
       camera->targetTexture = &Assets::Create<RenderTarget>("picture", 8, 4, PixelFormat::RGBA32, 24);
     const Ref<Camera> ending = moment % 2 ? &overlay : &base;

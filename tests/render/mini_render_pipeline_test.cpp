@@ -181,6 +181,13 @@ TEST_F(Pipeline, ACameraInTheMiddleOfAnotherOnesDrawingDisturbsNothing) {
   }
   inner.backgroundColor = {0, 1, 0, 1};
   Block({1, 0, 0, 1}, {});
+  // Between the cameras of a stack too.
+  Data(outer).cameraStack()->push_back(&AddCamera("overlay", CameraRenderType::Overlay, 1));
+  const auto interrupt = [&](RenderContext&, Camera& camera) {
+    if (&camera != &inner) inner.Render();
+  };
+  Part<RenderContext>().beginCameraRendering.Add(interrupt);
+  Part<RenderContext>().endCameraRendering.Add(interrupt);
   int copies = 0;
   outer.captureActions.Add([&](const TargetId&, CommandBuffer&) {
     ++copies;

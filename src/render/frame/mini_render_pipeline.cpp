@@ -12,6 +12,7 @@
 #include "render/frame/render_texture_pool.h"
 #include "render/frame/rendering_utils.h"
 #include "render/frame/scriptable_renderer.h"
+#include "render/tools/debug_handler.h"
 
 namespace render {
 
@@ -71,9 +72,11 @@ MiniRenderPipeline::MiniRenderPipeline(MiniRenderPipelineAsset& asset) : _pipeli
   const int samples = asset.msaaSampleCount();
   QualitySettings& quality = Part<QualitySettings>();
   if (std::max(quality.antiAliasing, 1) != samples) quality.antiAliasing = samples;
+  MiniRenderPipelineDebugDisplaySettings::Instance().RegisterDebug();
 }
 
 MiniRenderPipeline::~MiniRenderPipeline() {
+  MiniRenderPipelineDebugDisplaySettings::Instance().UnregisterDebug();
   if (_pipelineAsset) _pipelineAsset->DestroyRenderers();
 }
 
@@ -178,17 +181,20 @@ void MiniRenderPipeline::RenderCameraStack(Run& run, Camera& baseCamera) {
           baseData.renderer && other && other != baseData.renderer && !other->hasReleasedRTs)
         other->ReleaseRenderTargets();
   RenderSingleCamera(run, baseData, anyPostProcessingEnabled, anyRenderFeatherEnabled);
+  if (baseData.renderer) {  // from here on listeners may draw other cameras with it
+    baseData.baseColorTarget = baseData.renderer->cameraColorTargetHandle();
+    baseData.baseDepthTarget = baseData.renderer->cameraDepthTargetHandle();
+  }
   if (base) run.context.EndCamera(baseCamera);
 
   for (size_t i = 0; i < overlays.size(); ++i) {
     const Ref<Camera>& overlay = overlays[i];
-    if (!overlay || !base) continue;
+    if (!overlay || !base || !baseData.renderer) continue;
     auto* data = overlay->Owner().GetComponent<MiniAdditionalCameraData>();
     if (!data) continue;
     CameraData overlayData = baseData;
     overlayData.camera = overlay;
     overlayData.baseCamera = base;
-    overlayData.baseRenderer = baseData.renderer;
     data->haveBeenRendered = true;
     run.context.BeginCamera(*overlay);
     if (!overlay) continue;

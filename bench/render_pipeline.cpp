@@ -82,7 +82,10 @@ BENCHMARK(RecordedFrame)->ArgNames({"meshes", "sprites"})->Args({1, 0})->Args({1
 void PictureOfTheScreen(benchmark::State& state) {
   Scene scene(state.range(0), 0, 1000);
   scene.camera.Owner().GetComponent<MiniAdditionalCameraData>()->renderPostProcessing = state.range(1);
-  for (auto _ : state) GameObject::DestroyNow(&CaptureScreen({0, 0, 1920, 1080}));
+  for (auto _ : state) {
+    GameObject::DestroyNow(&CaptureScreen({0, 0, 1920, 1080}));
+    scene.player.Frame(0.02f);  // frees it
+  }
 }
 BENCHMARK(PictureOfTheScreen)->ArgNames({"pipeline", "effects"})->Args({0, 0})->Args({1, 0})->Args({1, 1})->Unit(benchmark::kMillisecond);
 

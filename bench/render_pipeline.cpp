@@ -1,5 +1,5 @@
-// What the pipeline costs: a frame that nobody looks at, one that is recorded, and a picture of the whole screen beside one
-// that is drawn plainly.
+// What the pipeline costs: a frame that nobody looks at, one that is recorded, and a picture of the whole screen beside
+// one that is drawn plainly.
 #include <benchmark/benchmark.h>
 
 #include <filesystem>
@@ -77,7 +77,8 @@ void RecordedFrame(benchmark::State& state) {
   }
   state.counters["allocations"] = double(made);
 }
-BENCHMARK(RecordedFrame)->ArgNames({"meshes", "sprites"})->Args({1, 0})->Args({1000, 0})->Args({0, 1000})->Unit(benchmark::kMicrosecond);
+BENCHMARK(RecordedFrame)
+    ->ArgNames({"meshes", "sprites"})->Args({1, 0})->Args({1000, 0})->Args({0, 1000})->Unit(benchmark::kMicrosecond);
 
 void PictureOfTheScreen(benchmark::State& state) {
   Scene scene(state.range(0), 0, 1000);
@@ -87,6 +88,7 @@ void PictureOfTheScreen(benchmark::State& state) {
     scene.player.Frame(0.02f);  // frees it
   }
 }
-BENCHMARK(PictureOfTheScreen)->ArgNames({"pipeline", "effects"})->Args({0, 0})->Args({1, 0})->Args({1, 1})->Unit(benchmark::kMillisecond);
+BENCHMARK(PictureOfTheScreen)
+    ->ArgNames({"pipeline", "effects"})->Args({0, 0})->Args({1, 0})->Args({1, 1})->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -14,7 +14,7 @@ void BindPipeline(lua::Registry& r) {
                &Asset::antialiasingQuality, &Asset::mainLightRenderingMode, &Asset::mainLightShadowmapResolution,
                &Asset::numIterationsEnclosingSphere, &Asset::supportsDynamicBatching, &Asset::supportsHDR,
                &Asset::supportsMainLightShadows, &Asset::supportsSoftShadows>()
-      .prop<&Asset::colorGradingLutSize>("colorGradingLutSize")
+      .prop<&Asset::colorGradingLutSize, &Asset::SetColorGradingLutSize>("colorGradingLutSize")
       .prop<&Asset::maxAdditionalLightsCount, &Asset::SetMaxAdditionalLightsCount>("maxAdditionalLightsCount")
       .prop<&Asset::msaaSampleCount>("msaaSampleCount")
       .prop<&Asset::renderScale, &Asset::SetRenderScale>("renderScale")

@@ -2,39 +2,18 @@
 
 #include <gtest/gtest.h>
 
-#include <atomic>
-#include <cstdlib>
-#include <new>
+#include "support/allocations.h"
 
 using namespace physics;
 using namespace physics::scenes;
 
 namespace {
 
-std::atomic<long> allocations = 0;
-
 void Play(World& world, int steps) {
   for (int i = 0; i < steps; ++i) world.Step(Frame, 8, 3);
 }
 
 }  // namespace
-
-// Kept out of line: the compiler would otherwise see free() meet new and warn.
-[[gnu::noinline]] void* operator new(std::size_t size) {
-  ++allocations;
-  if (void* memory = std::malloc(size ? size : 1)) return memory;
-  throw std::bad_alloc();
-}
-[[gnu::noinline]] void* operator new(std::size_t size, std::align_val_t align) {
-  ++allocations;
-  const auto unit = static_cast<std::size_t>(align);
-  if (void* memory = std::aligned_alloc(unit, (size + unit - 1) / unit * unit)) return memory;
-  throw std::bad_alloc();
-}
-[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
-[[gnu::noinline]] void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
-[[gnu::noinline]] void operator delete(void* memory, std::align_val_t) noexcept { std::free(memory); }
-[[gnu::noinline]] void operator delete(void* memory, std::size_t, std::align_val_t) noexcept { std::free(memory); }
 
 // Peers step the same world and must reach the same bits. A change here breaks every game between an old and a
 // new client: find out why before you write a new number into the list.

@@ -6,6 +6,7 @@
 #include "render/bindings.h"
 #include "render/detail/mini_lod_group.h"
 #include "render/detail/solids.h"
+#include "render/tools/mandelbrot_benchmark.h"
 #include "support/scripted_game.h"
 
 using namespace engine;
@@ -83,6 +84,9 @@ TEST(ScriptedBenchmark, GrowsUntilTheDeviceIsTooSlow) {
   game.Run("BenchmarkHelper.BenchmarkDispose()");
   EXPECT_EQ(game.player.Find("BenchMarkRoot"), nullptr);
   EXPECT_EQ(score(), "121");
+  game.Run("BenchmarkHelper.BenchmarkStart(2147483647, 4, 100, 7, 20)");
+  GameObject::DestroyNow(game.player.Find("BenchMarkRoot")->GetComponent<render::MandelbrotBenchmark>());
+  EXPECT_EQ(score(), "121") << "what it said last";
   EXPECT_TRUE(game.console.Errors().empty());
 }
 

@@ -181,6 +181,13 @@ TEST_F(Pipeline, ACameraInTheMiddleOfAnotherOnesDrawingDisturbsNothing) {
   }
   inner.backgroundColor = {0, 1, 0, 1};
   Block({1, 0, 0, 1}, {});
+  // Between the cameras of a stack too.
+  Data(outer).cameraStack()->push_back(&AddCamera("overlay", CameraRenderType::Overlay, 1));
+  const auto interrupt = [&](RenderContext&, Camera& camera) {
+    if (&camera != &inner) inner.Render();
+  };
+  Part<RenderContext>().beginCameraRendering.Add(interrupt);
+  Part<RenderContext>().endCameraRendering.Add(interrupt);
   int copies = 0;
   outer.captureActions.Add([&](const TargetId&, CommandBuffer&) {
     ++copies;
@@ -192,6 +199,67 @@ TEST_F(Pipeline, ACameraInTheMiddleOfAnotherOnesDrawingDisturbsNothing) {
   EXPECT_EQ(outer.targetTexture->ToImage().At(4, 2), Red);
   EXPECT_EQ(inner.targetTexture->ToImage().At(0, 0), Green);
   EXPECT_EQ(inner.targetTexture->ToImage().At(4, 2), Red);
+  ExpectNoErrors();
+}
+
+// A listener in the middle of the frame may change whatever the frame is made of.
+TEST_F(Pipeline, WhatACaptureChangesHoldsFromTheNextCameraOn) {
+  Camera& outer = AddCamera("outer");
+  Camera& overlay = AddCamera("overlay", CameraRenderType::Overlay, 1);
+  Camera& inner = AddCamera("inner", CameraRenderType::Base, 2);
+  Data(outer).cameraStack()->push_back(&overlay);
+  for (Camera* camera : {&outer, &inner}) {
+    camera->targetTexture = &Assets::Create<RenderTarget>("picture", 8, 4, PixelFormat::RGBA32, 24);
+    Data(*camera).renderPostProcessing = Data(*camera).renderFeathering = true;
+  }
+  Data(overlay).renderFeathering = true;
+  inner.backgroundColor = {0, 1, 0, 1};
+  int step = 0;
+  AnyRef& current = Part<QualitySettings>().renderPipeline;
+  const Ref<MiniRenderPipelineAsset> first = &settings;
+  outer.captureActions.Add([&](const TargetId&, CommandBuffer&) {
+    switch (++step) {
+      case 1: current = MiniRenderPipelineAsset::InstantiateCurrentRenderPipeline(); break;
+      case 2: MiniRenderPipelineAsset::Current()->scriptableRendererData()->SetDirty(); break;
+      case 3: GameObject::DestroyNow(current.Target()); break;
+      case 4: current = first; break;
+      case 5: GameObject::DestroyNow(settings.scriptableRendererData()); break;
+    }
+    inner.Render();
+  });
+  for (int i = 1; i <= 5; ++i) {
+    for (Camera* camera : {&outer, &inner}) camera->targetTexture->Fill({0, 0, 8, 4}, {1, 0, 0, 1});
+    if (i == 4) current = MiniRenderPipelineAsset::InstantiateCurrentRenderPipeline();
+    Frames(1);
+    EXPECT_EQ(step, i);
+    EXPECT_EQ(outer.targetTexture->ToImage().At(0, 0), Black) << i;
+    EXPECT_EQ(inner.targetTexture->ToImage().At(0, 0), i == 5 ? Red : Green) << i;
+  }
+  ExpectNoErrors();
+}
+
+TEST_F(Pipeline, CamerasMayEndWhileTheyAreDrawn) {
+  RenderContext& context = Part<RenderContext>();
+  for (int moment = 0; moment < 6; ++moment) {
+    Camera& base = AddCamera("base");
+    Camera& overlay = AddCamera("overlay", CameraRenderType::Overlay, 1);
+    Camera& last = AddCamera("last", CameraRenderType::Base, 2);
+    Data(base).renderPostProcessing = true;
+    if (moment != 2) Data(base).cameraStack()->push_back(&overlay);
+    for (Camera* camera : {&base, &last})
+      camera->targetTexture = &Assets::Create<RenderTarget>("picture", 8, 4, PixelFormat::RGBA32, 24);
+    const Ref<Camera> ending = moment % 2 ? &overlay : &base;
+    const auto end = [&] { GameObject::DestroyNow(ending ? &ending->Owner() : nullptr); };
+    if (moment < 2) context.beginCameraRendering.Add([&](RenderContext&, Camera& camera) { if (&camera == ending.Get()) end(); });
+    else if (moment < 4) base.captureActions.Add([&](const TargetId&, CommandBuffer&) { end(); });
+    else context.endCameraRendering.Add([&](RenderContext&, Camera& camera) { if (camera.Name() == "base") end(); });
+    Frames(1);
+    EXPECT_FALSE(ending);
+    EXPECT_EQ(last.targetTexture->ToImage().At(0, 0), Black) << moment;
+    context.beginCameraRendering.Clear();
+    context.endCameraRendering.Clear();
+    for (const Ref<Camera>& camera : context.Cameras()) GameObject::DestroyNow(&camera->Owner());
+  }
   ExpectNoErrors();
 }
 

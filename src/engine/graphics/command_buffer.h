@@ -51,6 +51,7 @@ struct DrawOptions {
   int part = -1;  // of the mesh; -1 = all
   int pass = 0;
   std::shared_ptr<const PropertyBlock> properties;  // stand before the material's
+  Ref<Texture> texture;                             // the main one, unless the properties name one
   std::optional<StencilState> stencil;              // stands before the material's
 };
 

@@ -88,7 +88,10 @@ void GpuDevice::Run(const commands::Draw& command) {
       if (const T* found = block ? block->Find<T>(id) : nullptr) return *found;
     return otherwise;
   };
-  const Texture* texture = read(shader_names::MainTexture, Ref<Texture>(globals.GetTexture(shader_names::MainTexture))).Get();
+  const bool namesTexture = own && own->Has(shader_names::MainTexture);
+  const Texture* texture = command.options.texture && !namesTexture
+                               ? command.options.texture.Get()
+                               : read(shader_names::MainTexture, Ref<Texture>(globals.GetTexture(shader_names::MainTexture))).Get();
   const Vector4 tint = read(shader_names::Tint, Vector4{1, 1, 1, 1});
   const Vector4 move = read(shader_names::MainTextureST, Vector4{1, 1, 0, 0});
   RenderState state = material ? RenderState::Of(*material) : RenderState();

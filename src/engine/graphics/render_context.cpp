@@ -62,8 +62,9 @@ void RenderContext::EndCamera(Camera& camera) {
 }
 
 std::shared_ptr<RenderPipeline> RenderContext::CurrentPipeline() {
-  const AnyRef& wanted = Part<QualitySettings>().renderPipeline;
-  if (wanted.Target() != _pipelineAsset.Target() || wanted.Identity() != _pipelineAsset.Identity()) {
+  const AnyRef& given = Part<QualitySettings>().renderPipeline;
+  const AnyRef wanted = given ? given : AnyRef();  // one that was destroyed is none
+  if (wanted.Identity() != _pipelineAsset.Identity()) {
     _pipelineAsset = wanted;
     auto* asset = dynamic_cast<RenderPipelineAsset*>(wanted.Target());
     pipeline.reset();  // before the next one is made: both may serve the same asset

@@ -33,13 +33,6 @@ void Renderer::SetPropertyBlock(const PropertyBlock& block) {
   _properties = block.Empty() ? nullptr : std::make_shared<const PropertyBlock>(block);
 }
 
-std::shared_ptr<const PropertyBlock> Renderer::WithTexture(const Texture& texture) const {
-  if (_properties && _properties->Has(shader_names::MainTexture)) return _properties;
-  auto values = _properties ? std::make_shared<PropertyBlock>(*_properties) : std::make_shared<PropertyBlock>();
-  values->SetTexture(shader_names::MainTexture, &texture);
-  return values;
-}
-
 const Material* Renderer::PartMaterial(int part) const {
   return size_t(part) < sharedMaterials.size() ? sharedMaterials[size_t(part)].Get() : nullptr;
 }
@@ -72,9 +65,14 @@ std::optional<Bounds> SpriteRenderer::WorldBounds() const {
 void SpriteRenderer::Record(const Camera&, int part, CommandBuffer& commands) {
   const Rect area = Area();
   if (!sprite || !sprite->texture || area.width == 0 || area.height == 0) return;
-  auto shape = std::make_shared<Geometry>();
-  AddSprite(*shape, *sprite, area, color, drawMode, 1 / sprite->pixelsPerUnit);
-  commands.DrawGeometry(std::move(shape), Place(), PartMaterial(part), {.properties = WithTexture(*sprite->texture)});
+  const Look look{area, sprite->rect, sprite->UvRect(), sprite->border, color, drawMode, sprite->pixelsPerUnit};
+  if (!_shape || look != _look) {
+    auto shape = std::make_shared<Geometry>();
+    AddSprite(*shape, *sprite, area, color, drawMode, 1 / sprite->pixelsPerUnit);
+    _shape = std::move(shape);
+    _look = look;
+  }
+  commands.DrawGeometry(_shape, Place(), PartMaterial(part), {.properties = _properties, .texture = sprite->texture});
 }
 
 const Mesh* MeshRenderer::GetMesh() const {
@@ -95,9 +93,8 @@ int MeshRenderer::PartCount() const {
 void MeshRenderer::Record(const Camera&, int part, CommandBuffer& commands) {
   const Mesh* mesh = GetMesh();
   if (!mesh) return;
-  const Texture* texture = Owner().GetComponent<MeshSource>()->MainTexture();
   commands.DrawMesh(*mesh, Matrix4x4::LocalToWorld(GetTransform()), PartMaterial(part),
-                    {.part = part, .properties = texture ? WithTexture(*texture) : _properties});
+                    {.part = part, .properties = _properties, .texture = Owner().GetComponent<MeshSource>()->MainTexture()});
 }
 
 std::optional<Bounds> LineRenderer::WorldBounds() const {

@@ -55,8 +55,6 @@ class Renderer : public Drawable {
 
  protected:
   std::shared_ptr<const PropertyBlock> _properties;
-  // This renderer's values, and the texture unless they name one.
-  std::shared_ptr<const PropertyBlock> WithTexture(const Texture& texture) const;
 
  private:
   std::vector<Ref<Material>> _own;
@@ -87,6 +85,17 @@ class SpriteRenderer : public Renderer {
  private:
   Rect Area() const;
   Matrix4x4 Place() const;
+
+  // The shape of the last drawing, and all that it was made of: most sprites look the same for many frames.
+  struct Look {
+    Rect area, pixels, uv;
+    Vector4 border;
+    Color color;
+    SpriteDrawMode mode;
+    float pixelsPerUnit;
+    friend bool operator==(const Look&, const Look&) = default;
+  } _look{};
+  std::shared_ptr<const Geometry> _shape;
 };
 
 // What the mesh renderer on the same object draws.

@@ -44,14 +44,16 @@ Texture& CaptureScreen(const Rect& area) {
   DrawOverlays(picture);
   device.SetState(before);
 
-  // Clamped as floats: scripts may ask for any numbers.
+  // Clamped as floats: scripts may ask for any numbers. The screen may be larger than a picture can be.
   const auto pixel = [](float place, int end) { return place > 0 ? int(std::min(place, float(end))) : 0; };
-  const int left = pixel(area.x, screen.width - 1), bottom = pixel(area.y, screen.height - 1);
-  const int width = std::max(pixel(area.width, screen.width - left), 1),
-            height = std::max(pixel(area.height, screen.height - bottom), 1);
+  const int left = pixel(area.x, picture.Width() - 1), bottom = pixel(area.y, picture.Height() - 1);
+  const int width = std::max(pixel(area.width, picture.Width() - left), 1),
+            height = std::max(pixel(area.height, picture.Height() - bottom), 1);
   auto& copy = Assets::Create<Texture>("screen", width, height, PixelFormat::RGB24);
+  const int pixelBytes = BytesPerPixel(picture.Format());  // the copy's too
   for (int y = 0; y < height; ++y)
-    for (int x = 0; x < width; ++x) copy.Set(x, y, picture.At(left + x, bottom + y));
+    std::copy_n(picture.Bytes() + pixelBytes * ((bottom + y) * picture.Width() + left), pixelBytes * width,
+                copy.BytesToWrite() + pixelBytes * y * width);
   GameObject::DestroyNow(&picture);
   return copy;
 }

@@ -12,24 +12,23 @@
 #include "render/frame/render_texture_pool.h"
 #include "render/frame/rendering_utils.h"
 #include "render/frame/scriptable_renderer.h"
+#include "render/tools/debug_handler.h"
 
 namespace render {
 
 using namespace engine;
 
 // All that one call of `Render` knows. What it changes of the cameras, and of what all renderers share, is put back when
-// it ran inside another one.
+// it ran inside another one, be it another pipeline's.
 struct MiniRenderPipeline::Run {
   Run(MiniRenderPipeline& pipeline, RenderContext& givenContext, const Cameras& given)
-      : context(givenContext), cameras(given), isNested(pipeline._running++ > 0), _running(pipeline._running),
+      : context(givenContext), cameras(given), isNested(RenderTexturePool::Instance().nesting++ > 0),
         _shared(isNested ? Part<ScriptableRenderer::Shared>() : ScriptableRenderer::Shared()) {
     overlays = isNested ? std::make_shared<CameraStack>() : pipeline._overlayCamerasInPipeline;
-    RenderTexturePool::Instance().nesting = pipeline._running - 1;
   }
   ~Run() {
     standIns.clear();
-    --_running;
-    RenderTexturePool::Instance().nesting = std::max(_running - 1, 0);
+    --RenderTexturePool::Instance().nesting;
     if (!isNested) return;
     auto& shared = Part<ScriptableRenderer::Shared>();
     shared.current = _shared.current;
@@ -66,7 +65,6 @@ struct MiniRenderPipeline::Run {
   std::vector<std::pair<std::shared_ptr<ScriptableRenderer>, std::shared_ptr<ScriptableRenderer>>> standIns;
 
  private:
-  int& _running;
   const ScriptableRenderer::Shared _shared;
 };
 
@@ -74,9 +72,11 @@ MiniRenderPipeline::MiniRenderPipeline(MiniRenderPipelineAsset& asset) : _pipeli
   const int samples = asset.msaaSampleCount();
   QualitySettings& quality = Part<QualitySettings>();
   if (std::max(quality.antiAliasing, 1) != samples) quality.antiAliasing = samples;
+  MiniRenderPipelineDebugDisplaySettings::Instance().RegisterDebug();
 }
 
 MiniRenderPipeline::~MiniRenderPipeline() {
+  MiniRenderPipelineDebugDisplaySettings::Instance().UnregisterDebug();
   if (_pipelineAsset) _pipelineAsset->DestroyRenderers();
 }
 
@@ -181,17 +181,20 @@ void MiniRenderPipeline::RenderCameraStack(Run& run, Camera& baseCamera) {
           baseData.renderer && other && other != baseData.renderer && !other->hasReleasedRTs)
         other->ReleaseRenderTargets();
   RenderSingleCamera(run, baseData, anyPostProcessingEnabled, anyRenderFeatherEnabled);
+  if (baseData.renderer) {  // from here on listeners may draw other cameras with it
+    baseData.baseColorTarget = baseData.renderer->cameraColorTargetHandle();
+    baseData.baseDepthTarget = baseData.renderer->cameraDepthTargetHandle();
+  }
   if (base) run.context.EndCamera(baseCamera);
 
   for (size_t i = 0; i < overlays.size(); ++i) {
     const Ref<Camera>& overlay = overlays[i];
-    if (!overlay || !base) continue;
+    if (!overlay || !base || !baseData.renderer) continue;
     auto* data = overlay->Owner().GetComponent<MiniAdditionalCameraData>();
     if (!data) continue;
     CameraData overlayData = baseData;
     overlayData.camera = overlay;
     overlayData.baseCamera = base;
-    overlayData.baseRenderer = baseData.renderer;
     data->haveBeenRendered = true;
     run.context.BeginCamera(*overlay);
     if (!overlay) continue;

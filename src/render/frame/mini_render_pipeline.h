@@ -53,7 +53,6 @@ class MiniRenderPipeline : public engine::RenderPipeline {
   engine::Ref<MiniRenderPipelineAsset> _pipelineAsset;
   std::shared_ptr<CameraStack> _overlayCamerasInPipeline = std::make_shared<CameraStack>();  // of all that stack by themselves
   engine::CommandBuffer _commands;
-  int _running = 0;
 };
 
 }  // namespace render

@@ -132,10 +132,8 @@ void MiniRenderer::ChooseTargets(RenderContext& context, RenderingData& renderin
                                  bool createDepthTexture) {
   const CameraData& cameraData = renderingData.cameraData;
   if (cameraData.renderType == CameraRenderType::Overlay) {
-    if (const auto* base = dynamic_cast<const MiniRenderer*>(cameraData.baseRenderer.get())) {
-      activeCameraColorAttachment = base->activeCameraColorAttachment;
-      activeCameraDepthAttachment = base->activeCameraDepthAttachment;
-    }
+    activeCameraColorAttachment = cameraData.baseColorTarget;
+    activeCameraDepthAttachment = cameraData.baseDepthTarget;
   } else {
     const bool isIntermediate = createColorTexture || createDepthTexture;
     if (isIntermediate) CreateCameraRenderTarget(context, renderingData);

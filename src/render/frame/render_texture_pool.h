@@ -28,7 +28,7 @@ class RenderTexturePool {
   void ReleaseAllAllocateRTHanlde();
   size_t Count() const { return _entries.size(); }
 
-  int nesting = 0;  // how many cameras are being drawn, one inside the other
+  int nesting = 0;  // how many calls of a pipeline's `Render` are under way, one inside the other
 
  private:
   using Key = std::array<int, 17>;

@@ -48,7 +48,7 @@ struct CameraData {
   engine::Vector3 worldSpaceCameraPos;
   engine::Color backgroundColor;
   engine::Ref<engine::Camera> baseCamera;
-  std::shared_ptr<ScriptableRenderer> baseRenderer;  // whose targets an overlay draws into
+  RTHandle baseColorTarget, baseDepthTarget;  // what the base was drawn into, and its overlays are
 
   void SetViewAndProjectionMatrix(const engine::Matrix4x4& view, const engine::Matrix4x4& projection) {
     _viewMatrix = view;

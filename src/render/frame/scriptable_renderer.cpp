@@ -14,19 +14,24 @@ using namespace engine;
 
 ScriptableRenderer::ScriptableRenderer(const ScriptableRendererData& data)
     : profilingExecute("ScriptableRenderer.Execute: " + data.Name()) {
+  auto& others = Part<Shared>().allRenderers;
   for (const Ref<ScriptableRendererFeature>& feature : data.rendererFeatures) {
     if (!feature) continue;
-    if (!RenderTexturePool::Instance().nesting) feature->Create();  // else the camera around this one draws with its passes
+    // The camera around this one may be drawing with its passes.
+    const bool isInUse = std::ranges::any_of(others, [&](const ScriptableRenderer* other) {
+      return other->_isBusy && std::ranges::find(other->_rendererFeatures, feature) != other->_rendererFeatures.end();
+    });
+    if (!isInUse) feature->Create();
     _rendererFeatures.push_back(feature);
   }
-  Part<Shared>().allRenderers.push_back(this);
+  others.push_back(this);
 }
 
 ScriptableRenderer::~ScriptableRenderer() {
   std::erase(Part<Shared>().allRenderers, this);
   for (const Ref<ScriptableRendererFeature>& feature : _rendererFeatures)
     if (feature) feature->Dispose();
-  // Those of a camera around this one are in use.
+  // In the middle of a frame they are in use.
   if (auto& pool = RenderTexturePool::Instance(); !pool.nesting) pool.ReleaseAllAllocateRTHanlde();
 }
 
@@ -114,7 +119,9 @@ void ScriptableRenderer::ExecuteBlock(RenderContext& context, RenderingData& ren
   for (auto at = first; at != last; ++at) {
     ScriptableRenderPass& pass = **at;
     const ProfilingScope scope(context.device, pass.name);
-    SetRenderPassAttachments(commands, pass, renderingData.cameraData);
+    const CameraData& cameraData = renderingData.cameraData;
+    if (!cameraData.camera || (cameraData.baseCamera.WasSet() && !cameraData.baseCamera)) return;  // a capture ended it
+    SetRenderPassAttachments(commands, pass, cameraData);
     run();
     pass.Execute(context, renderingData);
     run();

@@ -44,6 +44,7 @@ class ScriptableRenderer {
   }
   void ConfigureCameraColorTarget(const RTHandle& colorTarget) { _cameraColorTarget = colorTarget; }
   const RTHandle& cameraColorTargetHandle() const { return _cameraColorTarget; }
+  const RTHandle& cameraDepthTargetHandle() const { return _cameraDepthTarget; }
 
   // While a camera is drawn, its renderer.
   static ScriptableRenderer*& current();

@@ -13,7 +13,7 @@ namespace render {
 using namespace engine;
 
 void MandelbrotBenchmark::Begin() {
-  numSampleFrames = std::max(numSampleFrames, 2);
+  numSampleFrames = std::clamp(numSampleFrames, 2, 10000);
   _lastFrameTimes.assign(size_t(numSampleFrames), 0);
   Material& material =
       Assets::Create<Material>("Mandelbrot", core::ShaderUtils::Find("Hidden/MiniRenderPipeline/Mandelbrot"));

@@ -15,7 +15,7 @@ class MandelbrotBenchmark : public engine::Component {
  public:
   engine::Ref<engine::RectTransform> imageRect;  // the one that grows
   int32_t score = 0;
-  int32_t numSampleFrames = 50;  // at least 2
+  int32_t numSampleFrames = 50;  // from 2 to 10000
   int32_t deltaScale = 1;
   float goalFPS = 20;
 

@@ -4,6 +4,7 @@
 #include "engine/ui/outline.h"
 #include "engine/ui/raw_image.h"
 #include "engine/ui/text.h"
+#include "engine/ui/screen_picture.h"
 #include "support/picture_game.h"
 
 using namespace engine;
@@ -126,6 +127,15 @@ TEST(UiPicture, ShowsTextsWithTheirGlyphs) {
   EXPECT_GT(ink({glyph.x + 3, y, 5, 60}), 0.9f);
   EXPECT_LT(ink({glyph.x + third + 2, y, third - 4, 15}), 0.01f);
   EXPECT_GT(ink({glyph.x + third, glyph.y + glyph.height * 0.55f, third, 3}), 0.9f);
+}
+
+TEST(ScreenPicture, IsNoLargerThanATextureCanBe) {
+  ScreenGame game;
+  Part<Screen>().SetResolution(1000000, 3, true);
+  const Texture& copy = CaptureScreen({16000, 1, 1e9f, 1e9f});
+  EXPECT_EQ(copy.Width(), MaxTargetSide - 16000);
+  EXPECT_EQ(copy.Height(), 2);
+  EXPECT_EQ(copy.At(copy.Width() - 1, 1), (Color32{0, 0, 0}));
 }
 
 }  // namespace

@@ -19,7 +19,9 @@ struct Game {
   SoundManager& sounds = SoundManager::instance();
 
   Game() {
-    core::LuaLoader::source() = [](const std::string&) { return std::optional<std::string>("return {music = 'race'}"); };
+    core::LuaLoader::source() = [](const std::string&) {
+      return std::optional<std::string>("return {music = 'race'}");
+    };
     core::LuaScriptMgr::Instance().Start();
     engine::GameObject::Create("GameSceneCamera").AddComponent<engine::Camera>();
     for (const std::string bank : {"Master", "Master.strings", "race"})

@@ -7,7 +7,8 @@ namespace {
 
 struct Release : PublishedGame {
   Release() {
-    for (int i = 0; i < 500; ++i) Write("assets/data/" + std::to_string(i), std::string(20'000, char('a' + i % 26)) + std::to_string(i));
+    for (int i = 0; i < 500; ++i)
+      Write("assets/data/" + std::to_string(i), std::string(20'000, char('a' + i % 26)) + std::to_string(i));
     Publish();
     Install();
   }

@@ -13,7 +13,9 @@ namespace {
 
 constexpr int Bones = 60;
 
-std::string PathOf(int bone) { return bone < 0 ? "" : PathOf(bone - 6) + (bone < 6 ? "" : "/") + "bone" + std::to_string(bone); }
+std::string PathOf(int bone) {
+  return bone < 0 ? "" : PathOf(bone - 6) + (bone < 6 ? "" : "/") + "bone" + std::to_string(bone);
+}
 
 // Each bone turns about three axes; every sixth moves as well.
 AnimationClip& Clip(const char* name, float swing) {

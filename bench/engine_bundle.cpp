@@ -13,7 +13,8 @@ using namespace engine;
 namespace {
 
 struct Content {
-  std::filesystem::path folder = std::filesystem::temp_directory_path() / ("bench_bundle_" + std::to_string(::getpid()));
+  std::filesystem::path folder =
+      std::filesystem::temp_directory_path() / ("bench_bundle_" + std::to_string(::getpid()));
   Player player{{.persistentPath = folder}};
 
   Content() {

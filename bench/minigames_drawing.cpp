@@ -30,7 +30,9 @@ struct Board {
     player.Frame(0.02f);
   }
 
-  static Vector2 Spot(int i) { return {0.5f + 0.4f * std::cos(float(i) * 0.05f), 0.5f + 0.4f * std::sin(float(i) * 0.033f)}; }
+  static Vector2 Spot(int i) {
+    return {0.5f + 0.4f * std::cos(float(i) * 0.05f), 0.5f + 0.4f * std::sin(float(i) * 0.033f)};
+  }
 
   static DrawingController& Make() {
     auto& canvas = GameObject::Create("canvas").AddComponent<Canvas>();
@@ -63,7 +65,12 @@ void Stroke(benchmark::State& state) {
     board.Touch(points, TouchPhase::Ended);
   }
 }
-BENCHMARK(Stroke)->Args({0, 1000})->Args({20000, 100})->Args({20000, 1000})->Iterations(5)->Unit(benchmark::kMillisecond);
+BENCHMARK(Stroke)
+    ->Args({0, 1000})
+    ->Args({20000, 100})
+    ->Args({20000, 1000})
+    ->Iterations(5)
+    ->Unit(benchmark::kMillisecond);
 
 void UndoWithManyLines(benchmark::State& state) {
   Board board(20000);

@@ -19,7 +19,8 @@ struct Battle {
   Battle() {
     Box2DManager::Instance().Init();
     Add<Box2DBody>({0, -1}, 500, physics::BodyType::StaticBody).objType = OBJ_TYPE::Land;
-    for (int i = 0; i < 200; ++i) bomb = &Add<Box2DBodyObstacle>({float(i % 50) * 1.5f, 1 + float(i / 50) * 1.5f}, 0.5f);
+    for (int i = 0; i < 200; ++i)
+      bomb = &Add<Box2DBodyObstacle>({float(i % 50) * 1.5f, 1 + float(i / 50) * 1.5f}, 0.5f);
     bomb->enableBoom = true;
   }
   template <class T>

@@ -22,7 +22,8 @@ namespace {
 std::string Path(int i) { return "bundle" + std::to_string(i); }
 
 struct Package {
-  const std::filesystem::path folder = std::filesystem::temp_directory_path() / ("bench_resources_" + std::to_string(::getpid()));
+  const std::filesystem::path folder =
+      std::filesystem::temp_directory_path() / ("bench_resources_" + std::to_string(::getpid()));
   Package() {
     const std::string bytes = engine::BundleWriter("x").Text("main", "x").Bytes();
     std::filesystem::create_directories(folder);
@@ -75,7 +76,8 @@ class Level {
 
  private:
   const int _count;
-  engine::Player _player{{.persistentPath = Package::Instance().folder / "store", .packagePath = Package::Instance().folder}};
+  engine::Player _player{
+      {.persistentPath = Package::Instance().folder / "store", .packagePath = Package::Instance().folder}};
 };
 
 void Drain(benchmark::State& state) {

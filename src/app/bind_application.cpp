@@ -13,14 +13,16 @@ void BindApplication(lua::Registry& r) {
       .prop<&UMainData::baseUrl>("baseUrl")
       .prop<&UMainData::extraResType, [](int32_t type) { UMainData::extraResType() = type; }>("extraResType")
       .prop<&UMainData::keepme, &UMainData::SetKeepme>("keepme")
-      .prop<&UMainData::luaVersion, [](std::string version) { UMainData::luaVersion() = std::move(version); }>("luaVersion")
+      .prop<&UMainData::luaVersion, [](std::string version) { UMainData::luaVersion() = std::move(version); }>(
+          "luaVersion")
       .prop<&UMainData::themeParkMapContent>("themeParkMapContent")
       .prop<&UMainData::themeParkName>("themeParkName")
       .prop<&UMainData::versionCustomContent>("versionCustomContent");
   r.cls<ProtoDebugHelper>("ProtoConsole.ProtoDebugHelper")
       .ctor<>()
       .members<&ProtoDebugHelper::AddProto>()
-      .prop<&ProtoDebugHelper::addProtoMethod, [](Method method) { ProtoDebugHelper::addProtoMethod() = std::move(method); }>("addProtoMethod");
+      .prop<&ProtoDebugHelper::addProtoMethod,
+            [](Method method) { ProtoDebugHelper::addProtoMethod() = std::move(method); }>("addProtoMethod");
   r.cls<FPS, engine::Component>("Plugins.Utils.FPS").members<&FPS::AddMe, &FPS::DelMe>();
 }
 

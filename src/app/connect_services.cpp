@@ -66,7 +66,8 @@ void ConnectServices() {
     const auto& bytes = PBFileManager::Instance().GetBytes();
     return bytes ? std::make_shared<lua::ByteArray>(lua::ByteArray{*bytes}) : nullptr;
   };
-  platform_sdk::BaseNativeProxy::sendReport() = [](int32_t server_id, const std::string& uid, int32_t code, const std::string& code_msg) {
+  platform_sdk::BaseNativeProxy::sendReport() = [](int32_t server_id, const std::string& uid, int32_t code,
+                                                   const std::string& code_msg) {
     net::ApmSystem::Send(server_id, uid, code, code_msg);
   };
   platform_sdk::BasePlatformSDKHelper::bootText() = &update::TPHelper::I18NGetContent;

@@ -114,8 +114,9 @@ void FPS::UpdateMemoryLines() {
                        megabytes(profiler.managedUsedSize), Fact("graphicsMemorySize"));
   const Screen& screen = Part<Screen>();
   const int lod = Part<engine::QualitySettings>().maximumShaderLod;
-  _stateInfo = Format("RS:{0}x{1} LOD:{2} GB:{3} GDT:{4}", screen.width, screen.height,
-                      lod > 1000 ? "Max" : std::to_string(lod), render::BenchmarkHelper::GetBenchmark(), Fact("graphicsDeviceType"));
+  _stateInfo =
+      Format("RS:{0}x{1} LOD:{2} GB:{3} GDT:{4}", screen.width, screen.height, lod > 1000 ? "Max" : std::to_string(lod),
+             render::BenchmarkHelper::GetBenchmark(), Fact("graphicsDeviceType"));
 }
 
 void FPS::UpdateProfileInfo() {
@@ -132,7 +133,9 @@ double FPS::GetRecorderFrameAverage(const ProfilerRecorder& recorder) {
   return std::max(std::accumulate(samples.begin(), samples.end(), 0.0) / double(recorder.Capacity()), 0.0);
 }
 
-std::string FPS::GetStatInfoDesc(const ProfileStateInfo& info) { return info.descName + ": " + GetValueDesc(info.recorder); }
+std::string FPS::GetStatInfoDesc(const ProfileStateInfo& info) {
+  return info.descName + ": " + GetValueDesc(info.recorder);
+}
 
 std::string FPS::GetValueDesc(const ProfilerRecorder& recorder) {
   switch (recorder.Unit()) {
@@ -225,9 +228,14 @@ void FPS::DrawPanels() {
     gui.EndScrollView();
   }
   if (_isShowMore) {
-    constexpr std::pair<const char*, const char*> facts[] = {
-        {"OS:", "operatingSystem"},        {"DN:", "deviceName"},         {"DM:", "deviceModel"},   {"GDN:", "graphicsDeviceName"},
-        {"GDV:", "graphicsDeviceVersion"}, {"GDT:", "graphicsDeviceType"}, {"PT:", "processorType"}, {"UID:", "deviceUniqueIdentifier"}};
+    constexpr std::pair<const char*, const char*> facts[] = {{"OS:", "operatingSystem"},
+                                                             {"DN:", "deviceName"},
+                                                             {"DM:", "deviceModel"},
+                                                             {"GDN:", "graphicsDeviceName"},
+                                                             {"GDV:", "graphicsDeviceVersion"},
+                                                             {"GDT:", "graphicsDeviceType"},
+                                                             {"PT:", "processorType"},
+                                                             {"UID:", "deviceUniqueIdentifier"}};
     std::string text;
     for (const auto& [label, name] : facts) text += label + Fact(name) + "\n";
     panel(int(std::size(facts)), std::move(text));

@@ -26,7 +26,8 @@ void GestureHelper::Restart() {
 }
 
 void GestureHelper::AddPoint(Vector2 point) {
-  if (gestureDetector.empty() || (point - gestureDetector.back()).Length() > PointDistance) gestureDetector.push_back(point);
+  if (gestureDetector.empty() || (point - gestureDetector.back()).Length() > PointDistance)
+    gestureDetector.push_back(point);
 }
 
 void GestureHelper::SampleTouch() {

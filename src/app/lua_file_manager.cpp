@@ -38,15 +38,19 @@ void LuaFileManager::Init(engine::Callback<void()> onLoaded, engine::Callback<vo
 }
 
 void LuaFileManager::Load(int index) {
-  resources::ResManager::Instance().SimLoadAB(LuaBundlePath(index), [this, index, round = std::weak_ptr(_round)](engine::Object* loaded) {
-    if (!round.expired()) OnLoaded(index, loaded);
-    else if (auto* bundle = dynamic_cast<AssetBundle*>(loaded)) bundle->Unload(true);
-  });
+  resources::ResManager::Instance().SimLoadAB(LuaBundlePath(index),
+                                              [this, index, round = std::weak_ptr(_round)](engine::Object* loaded) {
+                                                if (!round.expired()) OnLoaded(index, loaded);
+                                                else if (auto* bundle = dynamic_cast<AssetBundle*>(loaded))
+                                                  bundle->Unload(true);
+                                              });
 }
 
 void LuaFileManager::OnLoaded(int index, engine::Object* loaded) {
   if (!loaded) {
-    const engine::Callback<void()> retry = [this, index, round = std::weak_ptr(_round)] { if (!round.expired()) Load(index); };
+    const engine::Callback<void()> retry = [this, index, round = std::weak_ptr(_round)] {
+      if (!round.expired()) Load(index);
+    };
     if (askRetry) askRetry(LuaBundlePath(index), retry);
     else retry();
     return;
@@ -113,19 +117,21 @@ void PBFileManager::Init(engine::Callback<void()> onLoaded) {
   RemoveAllPBBytes();
   _round = std::make_shared<char>();
   _onLoaded = std::move(onLoaded);
-  resources::ResManager::Instance().SimLoadAB(SchemaBundle, [this, round = std::weak_ptr(_round)](engine::Object* loaded) {
-    auto* bundle = dynamic_cast<AssetBundle*>(loaded);
-    if (round.expired()) {
-      if (bundle) bundle->Unload(true);
-      return;
-    }
-    if (bundle) {
-      _isNeedDE |= bundle->Contains(ScrambledMark);
-      if (const auto* text = bundle->Load<engine::TextAsset>(SchemaAsset)) _pbBytes = Unscramble(text->Bytes(), _isNeedDE);
-      bundle->Unload(true);
-    }
-    std::exchange(_onLoaded, {})();
-  });
+  resources::ResManager::Instance().SimLoadAB(SchemaBundle,
+                                              [this, round = std::weak_ptr(_round)](engine::Object* loaded) {
+                                                auto* bundle = dynamic_cast<AssetBundle*>(loaded);
+                                                if (round.expired()) {
+                                                  if (bundle) bundle->Unload(true);
+                                                  return;
+                                                }
+                                                if (bundle) {
+                                                  _isNeedDE |= bundle->Contains(ScrambledMark);
+                                                  if (const auto* text = bundle->Load<engine::TextAsset>(SchemaAsset))
+                                                    _pbBytes = Unscramble(text->Bytes(), _isNeedDE);
+                                                  bundle->Unload(true);
+                                                }
+                                                std::exchange(_onLoaded, {})();
+                                              });
 }
 
 }  // namespace app

@@ -12,8 +12,8 @@ namespace app {
 
 class ProtoDebugHelper {
  public:
-  using AddProtoMethod = engine::Callback<void(bool send, const std::string& name, const std::string& proto, double serverTime,
-                                               double clientTime, const std::string& stack)>;
+  using AddProtoMethod = engine::Callback<void(bool send, const std::string& name, const std::string& proto,
+                                               double serverTime, double clientTime, const std::string& stack)>;
 
   // A build with developer tools names their functions here: class, then function.
   using Tools = std::map<std::string, std::map<std::string, AddProtoMethod>>;

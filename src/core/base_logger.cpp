@@ -99,7 +99,8 @@ std::string CallerName(std::string_view function) {
     }
     int depth = 1;
     size_t close = end + 1;
-    for (; close < function.size() && depth > 0; ++close) depth += function[close] == '(' ? 1 : function[close] == ')' ? -1 : 0;
+    for (; close < function.size() && depth > 0; ++close)
+      depth += function[close] == '(' ? 1 : function[close] == ')' ? -1 : 0;
     if (function.substr(close, 2) != "::") break;
     end = close;
   }
@@ -154,7 +155,11 @@ std::string StackText(const void* caller, const std::source_location& where) {
     char offset[32];
     std::snprintf(offset, sizeof offset, "+0x%tx)\n", call - static_cast<const char*>(info.dli_fbase));
     if (name.empty() && info.dli_sname) name = Demangle(info.dli_sname);
-    text.append("  at ").append(name).append(name.empty() ? "(" : " (").append(slash ? slash + 1 : info.dli_fname).append(offset);
+    text.append("  at ")
+        .append(name)
+        .append(name.empty() ? "(" : " (")
+        .append(slash ? slash + 1 : info.dli_fname)
+        .append(offset);
   }
   return text;
 }

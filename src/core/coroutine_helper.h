@@ -25,8 +25,10 @@ class BaseCoroutineHelper {
   static void ReleaseInstance();
 
   // The core is made on first use. A coroutine lambda with captures is passed as a callable.
-  template <class R> requires(std::same_as<R, engine::Routine> || std::convertible_to<R, std::function<engine::Routine()>>)
-  engine::RoutineHandle StartCoroutine(std::string_view coreName, R routine) {
+  template <class R>
+  requires(std::same_as<R, engine::Routine> ||
+           std::convertible_to<R, std::function<engine::Routine()>>) engine::RoutineHandle
+      StartCoroutine(std::string_view coreName, R routine) {
     return GetOrCreateCoroutineCore(coreName).StartRoutine(std::move(routine));
   }
   template <class R>

@@ -109,7 +109,8 @@ class EventController {
   using LuaListeners = std::vector<LuaEventPushInfo>;
 
   [[noreturn]] static void FailToAdd(std::string_view name, const std::type_info& held, const std::type_info& offered);
-  [[noreturn]] static void FailToRemove(std::string_view name, const std::type_info& held, const std::type_info& offered);
+  [[noreturn]] static void FailToRemove(std::string_view name, const std::type_info& held,
+                                        const std::type_info& offered);
   [[noreturn]] static void FailToTrigger(std::string_view name);
   void PushLuaListener(std::string_view name, LuaEventPushInfo change);
   void doPushLuaListener(std::string_view name);

@@ -139,7 +139,8 @@ void AppendNumber(std::string& out, T value, std::string_view format) {
 
   int precision = -1;
   const char* const end = format.data() + format.size();
-  const bool standard = format.size() == 1 || (format.size() <= 3 && std::from_chars(format.data() + 1, end, precision).ptr == end);
+  const bool standard =
+      format.size() == 1 || (format.size() <= 3 && std::from_chars(format.data() + 1, end, precision).ptr == end);
   if (standard) {
     switch (format[0]) {
       case 'F': case 'f': return AppendFixed(out, ToDecimal(value), precision < 0 ? 2 : precision, false);
@@ -253,7 +254,8 @@ void FormatValue::AppendTo(std::string& out, std::string_view format) const {
     else if constexpr (std::same_as<T, char>) out += value;
     else if constexpr (std::is_arithmetic_v<T>) AppendNumber(out, value, format);
     else if constexpr (std::same_as<T, std::string_view>) out += value;
-    else if constexpr (std::same_as<T, DateTime>) out += FormatDate(value, format.empty() ? "yyyy-MM-dd HH:mm:ss" : format);
+    else if constexpr (std::same_as<T, DateTime>)
+      out += FormatDate(value, format.empty() ? "yyyy-MM-dd HH:mm:ss" : format);
     else if constexpr (std::same_as<T, Other>) value.append(value.object, out);
   }, _value);
 }
@@ -328,7 +330,8 @@ std::string FormatDate(DateTime value, std::string_view pattern) {
 
 std::string Demangle(const char* name) {
   int status = 0;
-  const std::unique_ptr<char, decltype(&std::free)> readable(abi::__cxa_demangle(name, nullptr, nullptr, &status), &std::free);
+  const std::unique_ptr<char, decltype(&std::free)> readable(abi::__cxa_demangle(name, nullptr, nullptr, &status),
+                                                             &std::free);
   return readable ? readable.get() : name;
 }
 

@@ -33,7 +33,9 @@ struct FormatError : std::runtime_error {
 template <class T>
 concept HasToStringMember = requires(const T& value) { { value.ToString() } -> std::convertible_to<std::string_view>; };
 template <class T>
-concept HasToStringFunction = requires(const T& value) { { ToString(value) } -> std::convertible_to<std::string_view>; };
+concept HasToStringFunction = requires(const T& value) {
+  { ToString(value) } -> std::convertible_to<std::string_view>;
+};
 
 // What a type without text conversion of its own needs to be formatted: a member `ToString()`, or a function
 // `ToString(value)` beside the type.

@@ -78,8 +78,12 @@ class GameLogger {
   }
 
   static void Release() { BaseLogger::Release(); }
-  static void RegisterLogMsgCallBack(LogMsgCallback callback) { BaseLogger::RegisterLogMsgCallBack(std::move(callback)); }
-  static void UnRegisterLogMsgCallBack(const LogMsgCallback& callback) { BaseLogger::UnRegisterLogMsgCallBack(callback); }
+  static void RegisterLogMsgCallBack(LogMsgCallback callback) {
+    BaseLogger::RegisterLogMsgCallBack(std::move(callback));
+  }
+  static void UnRegisterLogMsgCallBack(const LogMsgCallback& callback) {
+    BaseLogger::UnRegisterLogMsgCallBack(callback);
+  }
   static std::optional<std::string> GetLogFilePath() { return BaseLogger::GetLogFilePath(); }
   static std::optional<std::vector<std::string>> GetLogFilePaths() { return BaseLogger::GetLogFilePaths(); }
   static bool GetShowStackState() { return BaseLogger::GetShowStackState(); }
@@ -101,7 +105,8 @@ class GameLogger {
   }
   static void InstallFilterOnce() {
     const int session = BaseLogger::Session();
-    if (_filtered.load(std::memory_order_relaxed) != session && _filtered.exchange(session) != session) SetFilterState(true);
+    if (_filtered.load(std::memory_order_relaxed) != session && _filtered.exchange(session) != session)
+      SetFilterState(true);
   }
   static void TestEntry(const LogText& message, FormatValues argv);
 

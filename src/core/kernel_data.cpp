@@ -26,7 +26,8 @@ std::string TextOf(const Json& value) {
 }
 
 const Json* Member(const Json& object, const std::string& key) {
-  if (!object.IsObject()) throw std::runtime_error("the kernel configuration has no object in which to look for \"" + key + "\"");
+  if (!object.IsObject())
+    throw std::runtime_error("the kernel configuration has no object in which to look for \"" + key + "\"");
   const auto member = object.FindMember(Json(rapidjson::StringRef(key.data(), key.size())));
   return member == object.MemberEnd() ? nullptr : &member->value;
 }

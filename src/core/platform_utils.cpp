@@ -51,9 +51,10 @@ bool Visit(const FieldPointer& field, Call call) {
   return [&]<class... T>(std::type_identity<T>...) {
     return ((field.As<T>() && (call(*field.As<T>()), true)) || ...);
   }(std::type_identity<bool>(), std::type_identity<int>(), std::type_identity<float>(), std::type_identity<double>(),
-    std::type_identity<std::string>(), std::type_identity<engine::Vector2>(), std::type_identity<engine::Vector3>(),
-    std::type_identity<engine::Vector4>(), std::type_identity<engine::Quaternion>(), std::type_identity<engine::Color>(),
-    std::type_identity<engine::Rect>());
+         std::type_identity<std::string>(), std::type_identity<engine::Vector2>(),
+         std::type_identity<engine::Vector3>(), std::type_identity<engine::Vector4>(),
+         std::type_identity<engine::Quaternion>(), std::type_identity<engine::Color>(),
+         std::type_identity<engine::Rect>());
 }
 
 engine::Component* ComponentOf(const Any& obj) {
@@ -64,8 +65,9 @@ engine::Component* ComponentOf(const Any& obj) {
 
 [[noreturn]] void FailToFind(const Any& obj, std::string_view propertyName) {
   const engine::Component* component = ComponentOf(obj);
-  throw std::invalid_argument(Format("Property '{0}' does not exist on type '{1}'.", propertyName,
-                                     Demangle(component ? component->Type().name.c_str() : typeid(**obj.As<engine::Object*>()).name())));
+  throw std::invalid_argument(
+      Format("Property '{0}' does not exist on type '{1}'.", propertyName,
+             Demangle(component ? component->Type().name.c_str() : typeid(**obj.As<engine::Object*>()).name())));
 }
 
 FieldPointer InstanceProperty(const Any& obj, std::string_view propertyName) {
@@ -101,7 +103,8 @@ bool Write(const FieldPointer& field, const Any& value) {
   return Visit(field, [&]<class T>(T& target) {
     auto converted = ConvertTo<T>(value);
     if (!converted)
-      throw std::invalid_argument(Format("Cannot convert '{0}' to type '{1}'.", value.Text(), Demangle(typeid(T).name())));
+      throw std::invalid_argument(
+          Format("Cannot convert '{0}' to type '{1}'.", value.Text(), Demangle(typeid(T).name())));
     target = std::move(*converted);
   });
 }
@@ -144,8 +147,9 @@ bool PlatformUtils::HasMicrophonePermission() {
   return engine::Part<engine::Device>().permissions.contains("android.permission.RECORD_AUDIO");
 }
 
-std::optional<std::string> PlatformUtils::ProcTask(std::string_view taskName, const std::optional<std::string>& taskParam,
-                                                   const Any& taskObj, const Any& taskParamObj) {
+std::optional<std::string> PlatformUtils::ProcTask(std::string_view taskName,
+                                                   const std::optional<std::string>& taskParam, const Any& taskObj,
+                                                   const Any& taskParamObj) {
   const std::string_view param = taskParam ? std::string_view(*taskParam) : std::string_view();
   const std::string_view type = param.substr(0, param.find('|'));
   const std::string_view property = param.substr(std::min(type.size() + 1, param.size()));

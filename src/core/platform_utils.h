@@ -24,7 +24,8 @@ class PlatformUtils {
   // One of "GetSystemInfo" (a fact about the device), "GetPropertyValue" and "SetPropertyValue" (`taskParam` is
   // "Type|property"), "GetInstancePropertyValue" and "SetInstancePropertyValue" (a property of `taskObj`). The value as
   // text; where a table is given to a getter, its entry "res" takes the value itself. None for any other task.
-  static std::optional<std::string> ProcTask(std::string_view taskName, const std::optional<std::string>& taskParam = {},
+  static std::optional<std::string> ProcTask(std::string_view taskName,
+                                             const std::optional<std::string>& taskParam = {},
                                              const lua::Any& taskObj = {}, const lua::Any& taskParamObj = {});
 
   // Throw std::invalid_argument when type or property are unknown, the object is missing or the value doesn't fit.
@@ -37,7 +38,8 @@ class PlatformUtils {
   // For the hosts of other platforms.
   static void SetDataCDN(std::string_view /*path*/) {}
   static void ReportGameStart() {}
-  static void ReportGameSceneError(int /*sceneId*/, int /*errorType*/, std::string_view /*errStr*/, std::string_view /*extJsonStr*/) {}
+  static void ReportGameSceneError(int /*sceneId*/, int /*errorType*/, std::string_view /*errStr*/,
+                                   std::string_view /*extJsonStr*/) {}
 };
 
 }  // namespace core

@@ -29,7 +29,8 @@ class PrimitiveExtensions {
       if (input.size() > 1 && input[0] == '+' && input[1] != '-') input.remove_prefix(1);
       T value{};
       const auto [end, error] = std::from_chars(input.data(), input.data() + input.size(), value);
-      if (error != std::errc() || end != input.data() + input.size() || !std::isfinite(double(value))) return std::nullopt;
+      if (error != std::errc() || end != input.data() + input.size() || !std::isfinite(double(value)))
+        return std::nullopt;
       return value;
     }
   }
@@ -39,7 +40,8 @@ class PrimitiveExtensions {
   template <class T>
   static T ConvertToType(std::string_view input) {
     if constexpr (std::same_as<T, std::string>) return std::string(input);
-    else if constexpr (std::same_as<T, bool> || std::same_as<T, float> || std::same_as<T, int>) return Parse<T>(input).value_or(T{});
+    else if constexpr (std::same_as<T, bool> || std::same_as<T, float> || std::same_as<T, int>)
+      return Parse<T>(input).value_or(T{});
     else return T{};
   }
 };

@@ -18,7 +18,8 @@ class RandomUtils {
   static float GetRandom();  // 0.01 to 1
 
   // A whole number from min to max, and the seed for the next call.
-  static void RandBySeed(int32_t seed, double min, double max, lua::StrictOut<int32_t>& o_seed, lua::StrictOut<double>& result);
+  static void RandBySeed(int32_t seed, double min, double max, lua::StrictOut<int32_t>& o_seed,
+                         lua::StrictOut<double>& result);
 
  private:
   int32_t _randomSeed = 0;

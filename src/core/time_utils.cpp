@@ -74,7 +74,8 @@ std::optional<DateTime> Parse(std::string_view text, std::string_view pattern) {
     if (!fits) return std::nullopt;
   }
   if (at != text.size()) return std::nullopt;
-  const auto days = pattern[0] == 'y' ? DaysOf(year, month, day) : FloorTo(DeviceNow().microseconds, Day * Second) / (Day * Second);
+  const auto days =
+      pattern[0] == 'y' ? DaysOf(year, month, day) : FloorTo(DeviceNow().microseconds, Day * Second) / (Day * Second);
   if (!days) return std::nullopt;
   return DateTime{(((*days * 24 + hour) * 60 + minute) * 60 + second) * Second + micros};
 }
@@ -154,10 +155,12 @@ int32_t TimeUtils::GetTimeHHmmInt(double timeStamp) {
 
 int32_t TimeUtils::GetDayOfWeek(double timeStamp) {
   using namespace std::chrono;
-  return int32_t(weekday(floor<days>(sys_time<microseconds>(microseconds(getDateTime(timeStamp).microseconds)))).c_encoding());
+  return int32_t(
+      weekday(floor<days>(sys_time<microseconds>(microseconds(getDateTime(timeStamp).microseconds)))).c_encoding());
 }
 
-int64_t TimeUtils::ConvertToTimestamp(int32_t year, int32_t month, int32_t day, int32_t hour, int32_t minute, int32_t second) {
+int64_t TimeUtils::ConvertToTimestamp(int32_t year, int32_t month, int32_t day, int32_t hour, int32_t minute,
+                                      int32_t second) {
   const auto inside = [](int32_t value, int32_t limit) { return value >= 0 && value < limit; };
   const auto days = inside(month, 13) && inside(day, 32) ? DaysOf(year, month, day) : std::nullopt;
   if (!days || !inside(hour, 24) || !inside(minute, 60) || !inside(second, 60))

@@ -33,7 +33,8 @@ class TimeUtils {
   static int32_t GetTimeHHmmInt(double timeStamp);  // 613 = 06:13
   static int32_t GetDayOfWeek(double timeStamp);    // 0 = Sunday
 
-  static int64_t ConvertToTimestamp(int32_t year, int32_t month, int32_t day, int32_t hour, int32_t minute, int32_t second);
+  static int64_t ConvertToTimestamp(int32_t year, int32_t month, int32_t day, int32_t hour, int32_t minute,
+                                    int32_t second);
   // "2024-2-29 8:05:00" or "2024-2-29" in the device's zone; 0 for any other text.
   static int64_t GetTimeByStrFormat1(std::string_view timeStr);
   // HH:mm:ss in the device's zone.

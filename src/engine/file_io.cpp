@@ -66,8 +66,8 @@ bool ReplaceFile(const std::filesystem::path& path, std::string_view bytes, std:
   return ReplaceFileThrough(path.string() + ".new", path, bytes, error);
 }
 
-bool ReplaceFileThrough(const std::filesystem::path& temporary, const std::filesystem::path& path, std::string_view bytes,
-                        std::string* error) {
+bool ReplaceFileThrough(const std::filesystem::path& temporary, const std::filesystem::path& path,
+                        std::string_view bytes, std::string* error) {
   for (;;) {
     const Descriptor file{::open(temporary.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0644)};
     if (file.value < 0) return Fail(error);

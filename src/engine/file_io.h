@@ -18,8 +18,8 @@ std::optional<std::string> ReadFile(const std::filesystem::path& path, std::stri
 // finds the whole old file or the whole new one. The neighbour has one name, "a.txt.new" or the caller's, so that what a
 // killed process leaves is written over by the next.
 bool ReplaceFile(const std::filesystem::path& path, std::string_view bytes, std::string* error = nullptr);
-bool ReplaceFileThrough(const std::filesystem::path& temporary, const std::filesystem::path& path, std::string_view bytes,
-                        std::string* error = nullptr);
+bool ReplaceFileThrough(const std::filesystem::path& temporary, const std::filesystem::path& path,
+                        std::string_view bytes, std::string* error = nullptr);
 
 // Creates the file when it is missing; its folder must be there.
 bool AppendFile(const std::filesystem::path& path, std::string_view bytes, std::string* error = nullptr);

@@ -15,7 +15,8 @@ const Json& JsonMember(const Json& object, const char* name) {
 std::string JsonText(const Json& json) {
   using Buffer = rapidjson::StringBuffer;
   Buffer text;
-  rapidjson::Writer<Buffer, rapidjson::UTF8<>, rapidjson::UTF8<>, rapidjson::CrtAllocator, rapidjson::kWriteNanAndInfFlag>
+  rapidjson::Writer<Buffer, rapidjson::UTF8<>, rapidjson::UTF8<>, rapidjson::CrtAllocator,
+                    rapidjson::kWriteNanAndInfFlag>
       writer(text);
   json.Accept(writer);
   return {text.GetString(), text.GetSize()};

@@ -11,12 +11,17 @@ std::u32string DecodeUtf8(std::string_view text) {
       characters += lead;
       continue;
     }
-    const int follow = lead >= 0xF0 && lead < 0xF8 ? 3 : lead >= 0xE0 && lead < 0xF0 ? 2 : lead >= 0xC0 && lead < 0xE0 ? 1 : 0;
+    const int follow = lead >= 0xF0 && lead < 0xF8   ? 3
+                       : lead >= 0xE0 && lead < 0xF0 ? 2
+                       : lead >= 0xC0 && lead < 0xE0 ? 1
+                                                     : 0;
     char32_t point = lead & (0x3F >> follow);
     int read = 0;
-    for (; read < follow && i < text.size() && (text[i] & 0xC0) == 0x80; ++read) point = point << 6 | (text[i++] & 0x3F);
+    for (; read < follow && i < text.size() && (text[i] & 0xC0) == 0x80; ++read)
+      point = point << 6 | (text[i++] & 0x3F);
     constexpr char32_t lowest[] = {0x110000, 0x80, 0x800, 0x10000};
-    if (read < follow || point < lowest[follow] || point > 0x10FFFF || (point >= 0xD800 && point < 0xE000)) point = 0xFFFD;
+    if (read < follow || point < lowest[follow] || point > 0x10FFFF || (point >= 0xD800 && point < 0xE000))
+      point = 0xFFFD;
     characters += point;
   }
   return characters;

@@ -76,7 +76,8 @@ struct Core : std::enable_shared_from_this<Core> {
 class Running {
  public:
   explicit Running(lua_State* L) : _core(*Core::current), _before(_core.running) {
-    if (_core.nested == MaxNested) throw std::runtime_error("stack overflow: scripts and native code call each other too deeply");
+    if (_core.nested == MaxNested)
+      throw std::runtime_error("stack overflow: scripts and native code call each other too deeply");
     ++_core.nested;
     _core.running = L;
   }

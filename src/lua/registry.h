@@ -174,7 +174,8 @@ class Registry {
   void enumeration(std::string path) {
     ClassRecord& record = _classes.emplace_back();
     record.path = std::move(path);
-    engine::ForEachName<E>([&](std::string_view name, E value) { record.constants[std::string(name)] = double(value); });
+    engine::ForEachName<E>(
+        [&](std::string_view name, E value) { record.constants[std::string(name)] = double(value); });
   }
 
   // A callback type. Scripts may wrap a function in it, `Path(f)` or `Path.New(f)`, or pass the function itself.

@@ -215,7 +215,8 @@ State::State(Loader loader) : _core(std::make_shared<Core>()) {
 }
 
 State::~State() {
-  _update = _lateUpdate = _fixedUpdate = _makeIndex = _makeNewIndex = _makeStaticIndex = _makeStaticNewIndex = _makeLength = {};
+  _update = _lateUpdate = _fixedUpdate = _makeIndex = _makeNewIndex = _makeStaticIndex = _makeStaticNewIndex =
+      _makeLength = {};
   _core->Close();
 }
 
@@ -324,7 +325,9 @@ void State::ShowClass(const ClassRecord& record) {
 std::string State::Mistake(std::string_view chunk, const std::string& name) {
   const std::unique_ptr<lua_State, void (*)(lua_State*)> machine(luaL_newstate(), &lua_close);
   if (!machine) return "no memory";
-  return luaL_loadbufferx(machine.get(), chunk.data(), chunk.size(), name.c_str(), "t") == 0 ? "" : lua_tostring(machine.get(), -1);
+  return luaL_loadbufferx(machine.get(), chunk.data(), chunk.size(), name.c_str(), "t") == 0
+             ? ""
+             : lua_tostring(machine.get(), -1);
 }
 
 Function State::Load(std::string_view chunk, const char* name) {

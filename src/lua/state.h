@@ -37,7 +37,10 @@ class State {
   bool Show(size_t from, size_t count);
 
   // Throw Error when the script is missing, doesn't compile or fails. The first result, converted.
-  template <class R = void> R Run(std::string_view chunk, const char* name = "chunk") { return Load(chunk, name).template Call<R>(); }
+  template <class R = void>
+  R Run(std::string_view chunk, const char* name = "chunk") {
+    return Load(chunk, name).template Call<R>();
+  }
   template <class R = void> R RunFile(const std::string& name) { return LoadFile(name).template Call<R>(); }
 
   // The value at a dotted path of the globals; empty when there is none.

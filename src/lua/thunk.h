@@ -123,7 +123,8 @@ struct Parameters {
   static constexpr int count = sizeof...(P);
   static constexpr Member::Check checks[] = {&Parameter<P>::Fits..., nullptr};
   static constexpr bool mayMiss[] = {Parameter<P>::mayMiss..., false};
-  static constexpr int maximum = (std::same_as<std::remove_cvref_t<P>, Rest> || ...) ? std::numeric_limits<int>::max() : count;
+  static constexpr int maximum =
+      (std::same_as<std::remove_cvref_t<P>, Rest> || ...) ? std::numeric_limits<int>::max() : count;
 
   // The arguments that a script must pass when the last `defaults` have a value of their own.
   static constexpr int Minimum(int defaults) {
@@ -209,7 +210,8 @@ struct BoundTo {
 };
 
 // F as class T offers it. A member that T has from a base is called on a T: scripts need not know the base.
-template <auto F, class T, class S = Signature<decltype(F)>, class Self = typename S::Self, class Type = typename S::Type>
+template <auto F, class T, class S = Signature<decltype(F)>, class Self = typename S::Self,
+          class Type = typename S::Type>
 struct Bound;
 template <auto F, class T, class S, class R, class... A>
 struct Bound<F, T, S, void, R(A...)> : BoundTo<F, R, A...> {};

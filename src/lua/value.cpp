@@ -21,7 +21,8 @@ Error::Error(const std::string& message, std::string trace, std::string cause)
 void Error::PassOn() const { if (_fate) _fate->core.reset(); }
 
 std::string ScriptStack() {
-  if (!engine::Console::IsMainThread() || !Core::current || !Core::current->main || Core::current->nested == 0) return {};
+  if (!engine::Console::IsMainThread() || !Core::current || !Core::current->main || Core::current->nested == 0)
+    return {};
   const std::shared_ptr<Core> core = Core::current;
   const Scratch at(*core);
   luaL_traceback(at.L, at.L, nullptr, 1);

@@ -121,8 +121,8 @@ class SNTcpProtocol::Link {
   };
   News Take() {
     const std::lock_guard lock(_lock);
-    News news{std::exchange(_news.received, {}), std::exchange(_news.receivedBytes, 0), std::exchange(_news.verified, {}),
-              _news.usable, _news.failure};
+    News news{std::exchange(_news.received, {}), std::exchange(_news.receivedBytes, 0),
+              std::exchange(_news.verified, {}), _news.usable, _news.failure};
     if (news.receivedBytes >= MostWaiting) Wake();  // it reads on
     return news;
   }

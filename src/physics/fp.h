@@ -196,7 +196,9 @@ inline FP FP::Sin(FP x) {
   return FP(flipVertical ? -sine : sine);
 }
 
-inline FP FP::Cos(FP x) { return Sin(x + FP(x.m_rawValue > 0 ? std::int64_t{-20239556556} : std::int64_t{6746518852})); }
+inline FP FP::Cos(FP x) {
+  return Sin(x + FP(x.m_rawValue > 0 ? std::int64_t{-20239556556} : std::int64_t{6746518852}));
+}
 
 // 0.25_fp: a decimal number, exact before its last bits are cut off.
 consteval FP operator""_fp(const char* digits) {

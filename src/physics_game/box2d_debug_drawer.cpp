@@ -67,7 +67,8 @@ Material& Box2DDebugDrawer::CreateLineMaterial() {
   if (line) return *line;
   constexpr const char* name = "Hidden/Internal-Colored";
   engine::Shader* const shader = engine::Shader::Find(name);
-  line = &engine::Assets::Create<Material>("physics lines", shader ? shader : &engine::Assets::Create<engine::Shader>(name));
+  line = &engine::Assets::Create<Material>("physics lines",
+                                           shader ? shader : &engine::Assets::Create<engine::Shader>(name));
   line->SetFloat("_SrcBlend", float(engine::BlendFactor::SrcAlpha));
   line->SetFloat("_DstBlend", float(engine::BlendFactor::OneMinusSrcAlpha));
   line->SetFloat("_Cull", float(engine::CullMode::Off));

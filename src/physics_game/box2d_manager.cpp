@@ -179,7 +179,8 @@ bool Box2DManager::IsBodyWaiting(const Box2DBody& component) const {
   if (component.CheckWaiting()) return true;
   const auto found = waitingInfos.find(component.objID);
   // An object that never was active goes without taking its leave.
-  return component.objID != 0 && found != waitingInfos.end() && std::ranges::any_of(found->second, &Ref<Box2DBody>::Get);
+  return component.objID != 0 && found != waitingInfos.end() &&
+         std::ranges::any_of(found->second, &Ref<Box2DBody>::Get);
 }
 
 void Box2DManager::OnWaitingTargetPrepared(const Box2DBody& target) {

@@ -58,14 +58,16 @@ std::optional<long> Frames(const Arguments& arguments) {
   if (!text) return std::nullopt;
   long frames = 0;
   const auto [end, error] = std::from_chars(text->data(), text->data() + text->size(), frames);
-  if (error != std::errc() || end != text->data() + text->size() || frames < 0) throw UsageError("--frames wants a number");
+  if (error != std::errc() || end != text->data() + text->size() || frames < 0)
+    throw UsageError("--frames wants a number");
   return frames;
 }
 
 // A release of the game's present state, and the application that plays it.
 class Published {
  public:
-  Published(const fs::path& game, const fs::path& data, const std::optional<app::XorCode>& key) : package(data / "package") {
+  Published(const fs::path& game, const fs::path& data, const std::optional<app::XorCode>& key)
+      : package(data / "package") {
     const fs::path content = data / "content", site = data / "site";
     const engine::Player packer({.persistentPath = data / "packer"});  // for the objects in prefabs
     fs::remove_all(content);
@@ -105,7 +107,8 @@ void Tell(engine::LogType type, std::string_view text) {
     const std::string_view line = text.substr(0, end);
     if (!line.starts_with("  at ") || line.find("+0x") == line.npos) shown += line;
   }
-  if (shown.find("\n  at ") == shown.npos && shown.find("\nstack traceback:") == shown.npos) shown += "\n" + lua::ScriptStack();
+  if (shown.find("\n  at ") == shown.npos && shown.find("\nstack traceback:") == shown.npos)
+    shown += "\n" + lua::ScriptStack();
   while (shown.ends_with('\n')) shown.pop_back();
   if (engine::Console::IsMainThread()) told += shown;
   std::cerr << shown << std::endl;
@@ -145,7 +148,8 @@ class Questions {
     if (_isAlone && _count > FewAnswers && _asked - _began > Patience) return question->msg;
     pollfd input{STDIN_FILENO, POLLIN, 0};
     std::string line;
-    if (_isAlone ? std::chrono::steady_clock::now() - _asked > Pause : ::poll(&input, 1, 0) > 0 && std::getline(std::cin, line))
+    if (_isAlone ? std::chrono::steady_clock::now() - _asked > Pause
+                 : ::poll(&input, 1, 0) > 0 && std::getline(std::cin, line))
       view->InvokeEvent();
     return {};
   }
@@ -165,14 +169,16 @@ class Questions {
 // Servers live in real time: were frames to pass faster, their answers would seem to come too late.
 bool AwaitsTheNetwork() {
   const auto* downloads = engine::CurrentParts().Find<update::DownloadThreads>();
-  return engine::HttpRequest::IsAnyOpen() || net::SocketClient::Instance().IsInUse() || (downloads && downloads->IsBusy());
+  return engine::HttpRequest::IsAnyOpen() || net::SocketClient::Instance().IsInUse() ||
+         (downloads && downloads->IsBusy());
 }
 
 // Two players in one folder would undo each other's work. Held until the process ends.
 void Reserve(const fs::path& data) {
   fs::create_directories(data);
   const int file = ::open((data / "lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
-  if (file < 0 || ::flock(file, LOCK_EX | LOCK_NB) != 0) throw std::runtime_error("another player uses " + data.string());
+  if (file < 0 || ::flock(file, LOCK_EX | LOCK_NB) != 0)
+    throw std::runtime_error("another player uses " + data.string());
 }
 
 int Play(const Arguments& arguments) {
@@ -196,7 +202,8 @@ int Play(const Arguments& arguments) {
   app::ConnectServices();
   app::XorCode::Setting() = key;
   if (const auto file = arguments.Get("code-key")) app::CodeModule::publicKey() = engine::ReadFile(*file).value_or("");
-  if (!net::ApmSystem::SetAddress(arguments.Get("reports").value_or(""))) throw UsageError("reports go to an https address");
+  if (!net::ApmSystem::SetAddress(arguments.Get("reports").value_or("")))
+    throw UsageError("reports go to an https address");
   net::CrashReportInit::Init();
   const bool bringsCode = fs::exists(fs::path(*package) / "Vesk/Code/Brelmont.ab");
   app::DefineBootScenes([=](app::Driver& driver) { driver.isLoadDll = bringsCode; });
@@ -211,7 +218,8 @@ int Play(const Arguments& arguments) {
   for (long frame = 0; failure.empty() && !interrupted && !player.HasQuit() && (!frames || frame < *frames);) {
     told.clear();
     const bool isPlaying = app::ToLuaModule::IsRunning();
-    const std::string text = core::LuaScriptMgr::IsValue() ? "" : app::LoadingText();  // scripts may print from their first moment
+    const std::string text =
+        core::LuaScriptMgr::IsValue() ? "" : app::LoadingText();  // scripts may print from their first moment
     line.Show(text);
     if (isPlaying || std::exchange(loading, text) != text) loadingSince = last;
     else if (frames && last - loadingSince > LongestStandstill) run.Note("the start doesn't go on: " + text);
@@ -219,7 +227,8 @@ int Play(const Arguments& arguments) {
     if (isPlaying) questions.reset();
     else if (!questions) questions.emplace(line, frames || !::isatty(STDIN_FILENO));
     if (questions)
-      if (const std::string question = questions->Answer(); !question.empty()) run.Note("nobody answers \"" + question + "\"");
+      if (const std::string question = questions->Answer(); !question.empty())
+        run.Note("nobody answers \"" + question + "\"");
     if (isPlaying && frames) {
       if (AwaitsTheNetwork()) std::this_thread::sleep_until(last + std::chrono::microseconds(16667));
       last = std::chrono::steady_clock::now();
@@ -248,8 +257,10 @@ int main(int count, char** words) {
   try {
     return Play(Arguments(count, words, {"frames", "data", "key", "reports", "code-key", "package"}));
   } catch (const UsageError& error) {
-    std::cerr << error.what() << "\nusage: player GAME [--frames N] [--data FOLDER] [--key FILE] [--reports ADDRESS] [--code-key FILE]\n"
-              << "       player --package FOLDER ...\n";
+    std::cerr
+        << error.what()
+        << "\nusage: player GAME [--frames N] [--data FOLDER] [--key FILE] [--reports ADDRESS] [--code-key FILE]\n"
+        << "       player --package FOLDER ...\n";
   } catch (const app::PackError& error) {
     std::cerr << error.what() << "\n";
     return 1;

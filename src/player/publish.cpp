@@ -30,7 +30,8 @@ void Publish(const Arguments& arguments) {
   const std::string archive = arguments.Get("archive").value_or("no");
   if (archive != "yes" && archive != "no") throw UsageError("--archive wants yes or no");
   release.updatePackage = archive == "yes";
-  if (!release.backups.empty() && !arguments.Get("package")) throw UsageError("--backup stands in the application: it wants --package too");
+  if (!release.backups.empty() && !arguments.Get("package"))
+    throw UsageError("--backup stands in the application: it wants --package too");
   if (const auto kernel = arguments.Get("kernel")) {
     const auto config = engine::ReadFile(*kernel);
     if (!config) throw UsageError(*kernel + " can't be read");
@@ -60,7 +61,8 @@ int main(int count, char** words) {
     Publish(Arguments(count, words, {"url", "version", "target", "backup", "archive", "kernel", "key", "package"}));
     return 0;
   } catch (const UsageError& error) {
-    std::cerr << error.what() << "\nusage: publish GAME SITE --url ADDRESS [--version 1.2.0] [--target NAME] [--backup HOST]... "
+    std::cerr << error.what()
+              << "\nusage: publish GAME SITE --url ADDRESS [--version 1.2.0] [--target NAME] [--backup HOST]... "
               << "[--archive yes] [--kernel FILE] [--key FILE] [--package FOLDER]\n";
     return 2;
   } catch (const std::exception& error) {

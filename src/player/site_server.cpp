@@ -35,7 +35,8 @@ struct SiteServer::State {
     const int on = 1;  // the last run's connections may linger at the port
     ::setsockopt(listening, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
     auto* const raw = reinterpret_cast<sockaddr*>(&address);
-    const bool good = ::bind(listening, raw, length) == 0 && ::listen(listening, 64) == 0 && ::getsockname(listening, raw, &length) == 0;
+    const bool good = ::bind(listening, raw, length) == 0 && ::listen(listening, 64) == 0 &&
+                      ::getsockname(listening, raw, &length) == 0;
     port = ntohs(address.sin_port);
     return good;
   }
@@ -84,7 +85,8 @@ struct SiteServer::State {
 
   static std::string Unescape(const std::string& text) {
     int length = 0;
-    const std::unique_ptr<char, decltype(&curl_free)> plain(curl_easy_unescape(nullptr, text.data(), int(text.size()), &length), curl_free);
+    const std::unique_ptr<char, decltype(&curl_free)> plain(
+        curl_easy_unescape(nullptr, text.data(), int(text.size()), &length), curl_free);
     return plain ? std::string(plain.get(), size_t(length)) : std::string();
   }
 

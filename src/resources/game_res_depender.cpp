@@ -17,7 +17,8 @@ const std::vector<std::string>* ResDepender::GetResDepList(std::string_view resP
 
 BundleNeeds& ResDepender::Needs() const {
   auto& needs = ResManager::Instance().resDepender().needs;
-  if (!needs) needs = std::make_unique<BundleNeeds>([](std::string_view path) { return ResDepender().GetResDepList(path); });
+  if (!needs)
+    needs = std::make_unique<BundleNeeds>([](std::string_view path) { return ResDepender().GetResDepList(path); });
   return *needs;
 }
 

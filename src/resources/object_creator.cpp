@@ -45,7 +45,8 @@ int32_t ObjectCreator::AddInstRequest(uint8_t score, engine::Object* asset, std:
   request->res_path = std::move(res_path);
   request->handler = std::move(handler);
   request->param = std::move(param);
-  _instRequests[size_t(std::clamp(priority, InstPriority::Highest, InstPriority::Lowest))].emplace(id, std::move(request));
+  _instRequests[size_t(std::clamp(priority, InstPriority::Highest, InstPriority::Lowest))].emplace(id,
+                                                                                                   std::move(request));
   return id;
 }
 

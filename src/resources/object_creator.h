@@ -31,8 +31,8 @@ class ObjectCreator : public std::enable_shared_from_this<ObjectCreator> {
   static void RemovePrepare();
 
   // `score` is what the request takes from the budget. Returns its id, unique within this creator.
-  int32_t AddInstRequest(uint8_t score, engine::Object* asset, std::string res_path, Handler handler, lua::Any param = {},
-                         InstPriority priority = InstPriority::Normal);
+  int32_t AddInstRequest(uint8_t score, engine::Object* asset, std::string res_path, Handler handler,
+                         lua::Any param = {}, InstPriority priority = InstPriority::Normal);
   void RemoveInstRequest(int32_t id);
   // Once a frame.
   void Update();

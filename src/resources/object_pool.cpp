@@ -16,7 +16,8 @@ void ObjectPool::Release() const {
 
 bool ObjectPool::IsOwn(const std::string& path, const std::string& name) const {
   if (path == res_path) return true;
-  core::GameLogger::Error("[ObjectPool] object is invalid, obj_name:{0},res_path:{1},pool_name:{2}", name, path, res_path);
+  core::GameLogger::Error("[ObjectPool] object is invalid, obj_name:{0},res_path:{1},pool_name:{2}", name, path,
+                          res_path);
   return false;
 }
 
@@ -149,7 +150,8 @@ void ObjectPoolManager::AllPoolTryToReduceToMinCapacity() {
   for (const auto& [path, pool] : _poolList) pool->TryToReduceToMinCapacity();
 }
 
-void ObjectPoolManager::ChangePoolCleanIntervalByTag(const std::optional<std::string>& tag, uint16_t interval, bool isRestTag) {
+void ObjectPoolManager::ChangePoolCleanIntervalByTag(const std::optional<std::string>& tag, uint16_t interval,
+                                                     bool isRestTag) {
   for (const auto& [path, pool] : _poolList) {
     if (pool->tag != tag) continue;
     pool->clean_pool_interval = interval;

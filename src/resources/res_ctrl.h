@@ -53,7 +53,8 @@ class ResCtrl {
 
   // The rules for repeated downloads are fixed; callers may still name theirs.
   static void SetRetryData(int32_t /*retryNum*/) {}
-  static void SetRetryDatas(int32_t /*retryNum*/, int32_t /*maxRetryTime*/, float /*retryWaitTime*/, float /*timeOut*/) {}
+  static void SetRetryDatas(int32_t /*retryNum*/, int32_t /*maxRetryTime*/, float /*retryWaitTime*/,
+                            float /*timeOut*/) {}
 
  private:
   ProtoDataSource _protoDataSource;

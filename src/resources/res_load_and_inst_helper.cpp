@@ -61,8 +61,8 @@ void ResLoadAndInstHelper::OnLoadFinish(Object* asset, const Context& context) {
     Handler(context->handler)(context);
   };
   context->creator = CreatorOf(*context);
-  context->inst_request_id = context->creator->AddInstRequest(context->inst_weight, asset, context->res_path, onInstHandled,
-                                                              {}, context->inst_priority);
+  context->inst_request_id = context->creator->AddInstRequest(context->inst_weight, asset, context->res_path,
+                                                              onInstHandled, {}, context->inst_priority);
 }
 
 void ResLoadAndInstHelper::Dispose(const Context& context) {

@@ -64,8 +64,8 @@ TaskPtr ResourcesManager::CreateTask(const std::string& path, LoadPriority pri, 
   return task;
 }
 
-int32_t ResourcesManager::Load(std::string_view path, lua::Any param, ResLoaded on_loaded, LoadPriority pri, bool only_ab,
-                               bool ignore_unload_ab_on_loaded) {
+int32_t ResourcesManager::Load(std::string_view path, lua::Any param, ResLoaded on_loaded, LoadPriority pri,
+                               bool only_ab, bool ignore_unload_ab_on_loaded) {
   const std::string variant = Variant(path);
   pri = std::clamp(pri, LoadPriority::Highest, LoadPriority::Lowest);
   if (CheckResIsReady(variant, only_ab)) {
@@ -145,7 +145,9 @@ void ResourcesManager::SimpleLoad(std::string_view path, engine::Callback<void(O
 }
 
 void ResourcesManager::SimpleLoadAB(std::string_view path, engine::Callback<void(Object*)> action) {
-  Load(path, {}, [action = std::move(action)](Object* bundle, const lua::Any&) { action(bundle); }, LoadPriority::High, true);
+  Load(
+      path, {}, [action = std::move(action)](Object* bundle, const lua::Any&) { action(bundle); }, LoadPriority::High,
+      true);
 }
 
 Object* ResourcesManager::SimpleLoadSync(std::string_view path) { return ResManager::Instance().SimLoadRes(path); }
@@ -235,7 +237,8 @@ void ResourcesManager::OnABLoaded(const TaskPtr& task) {
   const NodePtr node = GetOrCreateNode(task->path);
   if (const auto request = std::exchange(task->taskRequest, nullptr)) node->ab = request->GetAB();
   if (node->ab) waitings.Wake(task->path);
-  if (node->ab && !task->details.empty() && resDepender.Needs().Find(task->path).circle) circle_loadings.push_back(task);
+  if (node->ab && !task->details.empty() && resDepender.Needs().Find(task->path).circle)
+    circle_loadings.push_back(task);
   else OnReady(task);
 }
 
@@ -320,7 +323,8 @@ void ResourcesManager::TakeDependersOfFailed(const Task& task, std::vector<TaskP
   for (const TaskPtr& depender : waitings.TakeAside(task.path)) take(depender);
   if (const auto& circle = resDepender.Needs().Find(task.path).circle)
     for (const Bundle* member : *circle)
-      if (const TaskPtr other = FindTask(member->path); other && std::erase(circle_loadings, other)) failed.push_back(other);
+      if (const TaskPtr other = FindTask(member->path); other && std::erase(circle_loadings, other))
+        failed.push_back(other);
 }
 
 void ResourcesManager::Answer(const TaskPtr& task, Ref<Object> object) {
@@ -350,7 +354,8 @@ void ResourcesManager::Answer(const TaskPtr& task, Ref<Object> object) {
   }
   std::erase(_answering, task);
 
-  if (node->ab && !task->only_ab && !task->ignore_unload_ab_on_loaded && !node->isServedAsBundle && !IsDependedRes(task->path)) {
+  if (node->ab && !task->only_ab && !task->ignore_unload_ab_on_loaded && !node->isServedAsBundle &&
+      !IsDependedRes(task->path)) {
     node->ab->Unload(false);
     node->ab = nullptr;
   }

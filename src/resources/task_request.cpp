@@ -17,15 +17,16 @@ std::vector<TaskRequest::Ptr>::iterator TaskRequest::Record(const std::string& p
 
 void TaskRequest::BeginLoadAB() {
   if (_state != New) {
-    GameLogger::WarningNoStack("[TaskRequest] already cancel/release/load({0}), should not BeginLoadAB, nothing will happed",
-                               int32_t(_state));
+    GameLogger::WarningNoStack(
+        "[TaskRequest] already cancel/release/load({0}), should not BeginLoadAB, nothing will happed", int32_t(_state));
     return;
   }
   _state = Loading;
   const auto found = Record(_resPath);
   if (found == GRecordTRs().end()) {
     GRecordTRs().push_back(shared_from_this());
-    ResManager::Instance().SimLoadAB(_resPath, [self = shared_from_this()](engine::Object* loaded) { self->LoadABCB(loaded); });
+    ResManager::Instance().SimLoadAB(_resPath,
+                                     [self = shared_from_this()](engine::Object* loaded) { self->LoadABCB(loaded); });
     return;
   }
   TaskRequest& first = **found;
@@ -72,7 +73,8 @@ void TaskRequest::LoadABCB(engine::Object* loaded) {
   if (_state == Cancelled) {
     if (!bundle) return;
     bundle->Unload(true);
-    GameLogger::WarningNoStack("[TaskRequest] [EC] ab already loaded, UnloadEx(true)({0}:{1})", _resPath, int32_t(_state));
+    GameLogger::WarningNoStack("[TaskRequest] [EC] ab already loaded, UnloadEx(true)({0}:{1})", _resPath,
+                               int32_t(_state));
   } else if (_state == Loading) {
     Take(bundle, outcome);
     GameLogger::Error("[TaskRequest] [EC] continue set ab({0}:{1})", _resPath, int32_t(_state));

@@ -20,14 +20,17 @@ struct AssetBundleExtensions {
   }
 
   // The asset of that name and no other, or without a name the main asset.
-  static std::shared_ptr<engine::AssetRequest> GetMainAssetAsync(engine::AssetBundle& bundle, const std::string& mainAssetName = {}) {
+  static std::shared_ptr<engine::AssetRequest> GetMainAssetAsync(engine::AssetBundle& bundle,
+                                                                 const std::string& mainAssetName = {}) {
     return mainAssetName.empty() ? GetMainAssetAsyncByAssetNameList(bundle) : bundle.LoadAsync(mainAssetName);
   }
   static std::shared_ptr<engine::AssetRequest> GetMainAssetAsyncByAssetNameList(engine::AssetBundle& bundle) {
     return bundle.AssetNames().empty() ? nullptr : bundle.LoadAsync(bundle.AssetNames().back());
   }
 
-  static void UnloadEx(engine::AssetBundle& bundle, bool unloadAllLoadedObjects) { bundle.Unload(unloadAllLoadedObjects); }
+  static void UnloadEx(engine::AssetBundle& bundle, bool unloadAllLoadedObjects) {
+    bundle.Unload(unloadAllLoadedObjects);
+  }
 };
 
 }  // namespace update

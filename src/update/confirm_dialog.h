@@ -13,7 +13,9 @@ struct ConfirmDialog {
   using Confirmed = engine::Callback<void()>;
 
   // Queued behind what is shown. After `seconds` it confirms itself; 0 = never.
-  engine::Callback<void(const std::string& title, const std::string& message, const std::string& okLabel, Confirmed onOk, float seconds)> show;
+  engine::Callback<void(const std::string& title, const std::string& message, const std::string& okLabel,
+                        Confirmed onOk, float seconds)>
+      show;
   engine::Callback<void()> hide;  // the one on the screen
 
   static ConfirmDialog& Instance() { return engine::Part<ConfirmDialog>(); }

@@ -22,13 +22,15 @@ void DriverDownloadStatusUtil::SetDownloadConfigData(const DownLoadTypeData& dat
 
 void DriverDownloadStatusUtil::OnDownLoadSuccess() { engine::Part<DriverDownloadStatusUtil>().isInited = false; }
 
-void DriverDownloadStatusUtil::OnDownLoadFailed(Retry retryCallBack, const net::TransferRequest& request, const std::string& filePath) {
+void DriverDownloadStatusUtil::OnDownLoadFailed(Retry retryCallBack, const net::TransferRequest& request,
+                                                const std::string& filePath) {
   const auto& self = engine::Part<DriverDownloadStatusUtil>();
   if (!self.isInited) GameLogger::Error("not init DownLoadTypeData");
   const std::string url = request ? request->Url() : "";
   if (request) {
     GameLogger::Error(std::string_view(self.useData.errorInfo), url, request->Error());
-    ApmSystem::SendAP(1001, Format("url={0} error={1} 目标资源ip信息:{2}", url, request->Error(), LogRespondData::GetRespHeaderInfo(request)));
+    ApmSystem::SendAP(1001, Format("url={0} error={1} 目标资源ip信息:{2}", url, request->Error(),
+                                   LogRespondData::GetRespHeaderInfo(request)));
   } else if (!filePath.empty()) {
     GameLogger::Error(std::string_view(self.useData.errorInfo), filePath);
     ApmSystem::Send(1001, "filePath=" + filePath);

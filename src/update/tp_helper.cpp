@@ -19,7 +19,8 @@ void TPHelper::OnI18NDriverFileLoadFinished(const Loaded& loaded) {
     return;
   }
   engine::JsonDocument json;
-  if (const auto text = SimpleLoader::GetText(loaded)) json.Parse<rapidjson::kParseIterativeFlag>(text->data(), text->size());
+  if (const auto text = SimpleLoader::GetText(loaded))
+    json.Parse<rapidjson::kParseIterativeFlag>(text->data(), text->size());
   if (json.HasParseError() || !json.IsObject()) {
     GameLogger::Error("INContent文件数据获取错误 ({0})， i18nContent将使用初始化的空值", loaded);
   } else {

@@ -21,7 +21,8 @@ namespace {
 
 std::vector<std::string> Split(std::string_view text, char at) {
   std::vector<std::string> parts;
-  for (size_t end; (end = text.find(at)) != text.npos; text.remove_prefix(end + 1)) parts.emplace_back(text.substr(0, end));
+  for (size_t end; (end = text.find(at)) != text.npos; text.remove_prefix(end + 1))
+    parts.emplace_back(text.substr(0, end));
   parts.emplace_back(text);
   return parts;
 }
@@ -150,7 +151,8 @@ void UrlList::LoadConfig(std::string_view configContent) {
 }
 
 std::array<std::string UrlList::*, 5> UrlList::Addresses() {
-  return {&UrlList::baseUrl, &UrlList::configFileUrl, &UrlList::updateUrl, &UrlList::updatePackageUrl, &UrlList::kernelFileUrl};
+  return {&UrlList::baseUrl, &UrlList::configFileUrl, &UrlList::updateUrl, &UrlList::updatePackageUrl,
+          &UrlList::kernelFileUrl};
 }
 
 void UrlList::Replace(std::string_view old, std::string_view with) {
@@ -198,7 +200,9 @@ void UrlList::FindServer() {
 void UrlList::ProcUseBackup() {
   auto servers = Split(useBackup, '|');
   // Nothing leads from https to http: who may not be used is no backup.
-  std::erase_if(servers, [&](const auto& server) { return server.empty() || (IsSecure(baseUrl) && server.starts_with("http://")); });
+  std::erase_if(servers, [&](const auto& server) {
+    return server.empty() || (IsSecure(baseUrl) && server.starts_with("http://"));
+  });
   if (servers.size() >= 2) _cdnStrArray = std::move(servers);
   FindServer();
   if (_curCdnUseIdx < 0) GameLogger::Warning("useBackup format error({0})(can't switch cdn)", useBackup);
@@ -216,7 +220,8 @@ int32_t UrlList::SwitchCdnState() {
 int UrlList::NextServer() const { return (_curCdnUseIdx + 1) % int(_cdnStrArray.size()); }
 
 int UrlList::ServerOf(std::string_view host) const {
-  const auto found = std::ranges::find_if(_cdnStrArray, [&](const auto& server) { return server.find(host) != server.npos; });
+  const auto found =
+      std::ranges::find_if(_cdnStrArray, [&](const auto& server) { return server.find(host) != server.npos; });
   return found == _cdnStrArray.end() ? -1 : int(found - _cdnStrArray.begin());
 }
 

@@ -57,8 +57,8 @@ class UrlList {
 
   // Puts the new base into the place of the old one in all addresses. Nothing leads from https to http.
   void ChangeCdn(const std::string& newBaseUrl);
-  void ChangeCdn(std::string newBaseUrl, std::string newConfigFileUrl, std::string newUpdateUrl, std::string newUpdatePackageUrl,
-                 std::string newKernelFileUrl);
+  void ChangeCdn(std::string newBaseUrl, std::string newConfigFileUrl, std::string newUpdateUrl,
+                 std::string newUpdatePackageUrl, std::string newKernelFileUrl);
 
   // After a failed download: 0 nothing changed, 1 now on the first server of the list, 2 on another.
   int32_t SwitchCdnState();

@@ -97,7 +97,8 @@ bool AnimatorPlayable::AddClip(const AnimationClip& clip, const std::string& nam
   auto& playable = Graph().Add<ClipPlayable>(clip);
   playable.Pause();
   m_Mixer->Connect(index, playable, 0);
-  m_States[size_t(index)] = {.m_StateName = name, .m_Clip = &clip, .m_Playable = &playable, .m_WrapMode = clip.wrapMode};
+  m_States[size_t(index)] = {
+      .m_StateName = name, .m_Clip = &clip, .m_Playable = &playable, .m_WrapMode = clip.wrapMode};
   CheckDone();
   return true;
 }
@@ -218,7 +219,8 @@ bool AnimatorPlayable::FadeTo(int index, float time, float offset, bool clearQue
 bool AnimatorPlayable::Enqueue(int index, float fadeTime, float offset, float normalizedExitTime) {
   const StateInfo& state = *At(index);
   if (!m_StateQueue.empty())
-    if (const StateInfo* last = Find(m_StateQueue.back().state); last && last->m_StateName == state.m_StateName) return false;
+    if (const StateInfo* last = Find(m_StateQueue.back().state); last && last->m_StateName == state.m_StateName)
+      return false;
   m_StateQueue.push_back({{index, state.m_Playable}, fadeTime, normalizedExitTime, offset});
   return true;
 }
@@ -257,7 +259,8 @@ void AnimatorPlayable::OnPlayableCreate() {
 
 void AnimatorPlayable::OnGraphStop() {
   for (auto& state : m_States)
-    if (state && state->m_Playable && state->m_FadeSpeed == 0 && state->m_TargetWeight == 0) state->m_Playable->time = 0;
+    if (state && state->m_Playable && state->m_FadeSpeed == 0 && state->m_TargetWeight == 0)
+      state->m_Playable->time = 0;
 }
 
 void AnimatorPlayable::PrepareFrame(float seconds) {

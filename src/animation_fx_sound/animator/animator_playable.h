@@ -30,7 +30,8 @@ class AnimatorPlayable : public engine::ScriptPlayable {
   bool Play(std::string_view name, float offset = 0);
   bool PlayQueued(std::string_view name, float offset, QueueMode queueMode, float normalizedExitTime = 1);
   bool Crossfade(std::string_view name, float time, float offset = 0);
-  bool CrossfadeQueued(std::string_view name, float time, float offset, QueueMode queueMode, float normalizedExitTime = 1);
+  bool CrossfadeQueued(std::string_view name, float time, float offset, QueueMode queueMode,
+                       float normalizedExitTime = 1);
   bool Blend(std::string_view name, float targetWeight, float time);
   bool Stop(std::string_view name);
   // `cleanup` removes the states too.

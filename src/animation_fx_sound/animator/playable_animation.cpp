@@ -42,7 +42,8 @@ void PlayableAnimation::Play(const std::string& path) {
   resources.LoadClip(path, [&resources, path, self = Ref<PlayableAnimation>(this)](AnimationClip* loaded) {
     if (!loaded) return;
     // Too late, or asked for twice: one reference is enough.
-    if (!self || std::ranges::find(self->clips, path, &ClipInfo::path) != self->clips.end()) return resources.UnloadClip(path);
+    if (!self || std::ranges::find(self->clips, path, &ClipInfo::path) != self->clips.end())
+      return resources.UnloadClip(path);
     self->Play(loaded, path);
   });
 }

@@ -179,7 +179,9 @@ void PlayableAnimator::SetParameter(std::string_view parameter, float value) {
 // ---- questions
 
 AnimationClip* PlayableAnimator::GetPlayClip() const { return IsReady() ? playable->GetPlayingStateClip() : nullptr; }
-float PlayableAnimator::GetPlayNormalizeTime() const { return IsReady() ? playable->GetPlayingStateNormalizeTime() : 0; }
+float PlayableAnimator::GetPlayNormalizeTime() const {
+  return IsReady() ? playable->GetPlayingStateNormalizeTime() : 0;
+}
 
 Animator* PlayableAnimator::OriginalAnimator() {
   if (!originalAnimator) originalAnimator = Owner().GetComponent<Animator>();

@@ -57,7 +57,9 @@ class PlayableAnimator : public PlayablePlayer {
   void SetTrigger(std::string_view parameter) { SetParameter(parameter, 1); }
   void SetBool(std::string_view parameter, bool value) { SetParameter(parameter, value); }
   void SetInt(std::string_view parameter, int32_t value) { SetParameter(parameter, float(value)); }
-  void SetFloat(std::string_view parameter, int32_t value) { SetParameter(parameter, float(value)); }  // whole numbers too
+  void SetFloat(std::string_view parameter, int32_t value) {
+    SetParameter(parameter, float(value));
+  }  // whole numbers too
 
   engine::AnimationClip* GetPlayClip() const;
   float GetPlayNormalizeTime() const;

@@ -7,7 +7,8 @@
 namespace animation_fx_sound {
 
 bool IsAbout(float a, float b) {
-  return std::abs(a - b) < std::max(1e-6f * std::max(std::abs(a), std::abs(b)), 8 * std::numeric_limits<float>::denorm_min());
+  return std::abs(a - b) <
+         std::max(1e-6f * std::max(std::abs(a), std::abs(b)), 8 * std::numeric_limits<float>::denorm_min());
 }
 
 void PlayableAnimatorCondition::Initialize(const std::vector<PlayableAnimatorParameterConfig>& parameters) {

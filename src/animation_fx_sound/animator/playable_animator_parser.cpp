@@ -31,7 +31,8 @@ void PlayableAnimatorParser::Parse(const PlayableAnimatorConfig& config, const P
     const auto* const known = GetState(state.hashId);
     if (!known || known->priority <= state.priority) AddState(state);
   }
-  for (const auto& parameter : config.parameters) Replace(parameters, parameter, &PlayableAnimatorParameterConfig::name);
+  for (const auto& parameter : config.parameters)
+    Replace(parameters, parameter, &PlayableAnimatorParameterConfig::name);
 }
 
 void PlayableAnimatorParser::AddState(const PlayableAnimatorStateConfig& state) {

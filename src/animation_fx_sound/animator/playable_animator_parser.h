@@ -30,7 +30,8 @@ class PlayableAnimatorParser {
   std::string GetStatePath(std::string_view stateName) const { return GetStatePath(GetStateHash(stateName)); }
 
   // The first transition out of the state that may begin now, or null; its triggers are taken back.
-  const PlayableAnimatorTransitionConfig* GetReadyTransition(int32_t stateHash, PlayableAnimatorCondition& condition) const;
+  const PlayableAnimatorTransitionConfig* GetReadyTransition(int32_t stateHash,
+                                                             PlayableAnimatorCondition& condition) const;
 
  private:
   void AddState(const PlayableAnimatorStateConfig& state);

@@ -84,7 +84,9 @@ void PlayableAnimatorResHelper::InitSetting(std::function<void()> callback) {
 void PlayableAnimatorResHelper::ReadSetting(std::string_view text) {
   const auto json = Parse(PlayableSettingPath, text);
   if (!json) return;
-  const auto textOf = [](const Json& value) { return value.IsString() ? std::string(value.GetString()) : std::string(); };
+  const auto textOf = [](const Json& value) {
+    return value.IsString() ? std::string(value.GetString()) : std::string();
+  };
   extraConfigSet.clear();
   if (const Json& names = JsonMember(*json, "extraConfigs"); names.IsArray())
     for (const Json& name : names.GetArray()) extraConfigSet.insert(textOf(name));
@@ -188,7 +190,8 @@ PlayableAnimatorResHelper::Entry PlayableAnimatorResHelper::AddConfigResRef(cons
 }
 
 // With the clip that will be the first to play.
-void PlayableAnimatorResHelper::Deliver(const Entry& entry, const std::string& entryAnimation, const ConfigLoaded& callback) {
+void PlayableAnimatorResHelper::Deliver(const Entry& entry, const std::string& entryAnimation,
+                                        const ConfigLoaded& callback) {
   const Parser parser = entry->parser;
   std::string path = parser->GetStatePath(entryAnimation);
   if (path.empty()) path = parser->GetStatePath(parser->GetEntryHash());

@@ -33,8 +33,9 @@ void BindBones(lua::Registry& r) {
                &Chain::m_RadiusDistrib, &Chain::m_Root, &Chain::m_Roots, &Chain::m_Stiffness,
                &Chain::m_StiffnessDistrib, &Chain::m_UpdateMode, &Chain::m_UpdateRate, &Chain::maxRotateSpeedLimit,
                &Chain::rotateLimitCheckTrans, &Chain::rotateModelVectorFilter>();
-  MayBeNil<&Chain::m_Colliders, &Chain::m_Exclusions, &Chain::m_Roots, &Chain::m_DampingDistrib, &Chain::m_ElasticityDistrib,
-           &Chain::m_FrictionDistrib, &Chain::m_InertDistrib, &Chain::m_RadiusDistrib, &Chain::m_StiffnessDistrib>(chains);
+  MayBeNil<&Chain::m_Colliders, &Chain::m_Exclusions, &Chain::m_Roots, &Chain::m_DampingDistrib,
+           &Chain::m_ElasticityDistrib, &Chain::m_FrictionDistrib, &Chain::m_InertDistrib, &Chain::m_RadiusDistrib,
+           &Chain::m_StiffnessDistrib>(chains);
 
   using Avatar = CustomAvatarUtility;
   r.cls<Avatar>("Plugins.Extend.CustomAvatar.CustomAvatarUtility")

@@ -12,7 +12,8 @@ void BaseSoundItem::UpdateSoundStatus(const char* statusKey, T targetStatus) con
   try {
     if (_soundStatus) _soundStatus.Set(statusKey, targetStatus);
   } catch (const std::exception& error) {
-    core::GameLogger::Error("error while update sound status {0}, {1}, exception info is {2}", statusKey, targetStatus, error);
+    core::GameLogger::Error("error while update sound status {0}, {1}, exception info is {2}", statusKey, targetStatus,
+                            error);
   }
 }
 

@@ -22,7 +22,8 @@ class BaseSoundItem {
 
   using Callback = engine::Callback<void()>;
 
-  explicit BaseSoundItem(SoundItemType type = SoundItemType::Default) : ItemType(type), UseFMOD(type == SoundItemType::FMOD) {}
+  explicit BaseSoundItem(SoundItemType type = SoundItemType::Default)
+      : ItemType(type), UseFMOD(type == SoundItemType::FMOD) {}
   virtual ~BaseSoundItem() = default;
 
   const SoundItemType ItemType;

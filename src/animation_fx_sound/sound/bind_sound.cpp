@@ -13,9 +13,9 @@ void BindSound(lua::Registry& r) {
   const Sounds::Status untold;
   r.cls<Sounds>("GameEngine.SoundNS.SoundManager")
       .prop<[] { return Sounds::instance().shared_from_this(); }>("instance")
-      .members<&Sounds::Init, &Sounds::Update, &Sounds::IsPlaying, &Sounds::ReplayEffect, &Sounds::StopBGM, &Sounds::PauseBGM,
-               &Sounds::SetBGMParameter, &Sounds::GentleMuteBGM, &Sounds::GentleResetBGM, &Sounds::SetChannelOn,
-               &Sounds::GetChannelOnStatus, &Sounds::SetChannelVol, &Sounds::Destroy>()
+      .members<&Sounds::Init, &Sounds::Update, &Sounds::IsPlaying, &Sounds::ReplayEffect, &Sounds::StopBGM,
+               &Sounds::PauseBGM, &Sounds::SetBGMParameter, &Sounds::GentleMuteBGM, &Sounds::GentleResetBGM,
+               &Sounds::SetChannelOn, &Sounds::GetChannelOnStatus, &Sounds::SetChannelVol, &Sounds::Destroy>()
       .fn<&Sounds::PlaySound>("PlaySound", 1.0f, true, nowhere, false, false, false, 0, untold)
       .fn<&Sounds::StopSound>("StopSound", false)
       .fn<&Sounds::PlayEffect>("PlayEffect", 1.0f, true, nowhere, false, untold, 0, false, false)

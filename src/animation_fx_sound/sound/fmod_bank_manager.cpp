@@ -127,8 +127,9 @@ void FMODBankManager::RefreshCameraListenerPosition() {
   _curCameraPos = place;
   _curListenerRefreshFrame = 0;
   const auto hit = engine::Raycast(camera->ScreenPointToRay(_screenCenterPoint));
-  Part<engine::Audio>().listeners[LISTENER_INDEX] = {
-      .position = hit ? hit->point : place, .forward = turn * engine::Vector3{0, 0, 1}, .up = turn * engine::Vector3{0, 1, 0}};
+  Part<engine::Audio>().listeners[LISTENER_INDEX] = {.position = hit ? hit->point : place,
+                                                     .forward = turn * engine::Vector3{0, 0, 1},
+                                                     .up = turn * engine::Vector3{0, 1, 0}};
 }
 
 }  // namespace animation_fx_sound

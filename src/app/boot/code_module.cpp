@@ -44,8 +44,8 @@ engine::Component* CodeModule::AddComponent(engine::GameObject& object, const st
 bool CodeModule::IsSigned(std::string_view bytes, std::string_view signature) {
   const std::string& pem = publicKey();
   const std::unique_ptr<BIO, decltype(&BIO_free)> text(BIO_new_mem_buf(pem.data(), int(pem.size())), BIO_free);
-  const std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key(PEM_read_bio_PUBKEY(text.get(), nullptr, nullptr, nullptr),
-                                                                EVP_PKEY_free);
+  const std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key(
+      PEM_read_bio_PUBKEY(text.get(), nullptr, nullptr, nullptr), EVP_PKEY_free);
   const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> context(EVP_MD_CTX_new(), EVP_MD_CTX_free);
   const auto data = [](std::string_view of) { return reinterpret_cast<const unsigned char*>(of.data()); };
   return key && EVP_DigestVerifyInit(context.get(), nullptr, nullptr, nullptr, key.get()) == 1 &&

@@ -85,7 +85,8 @@ void Driver::OnCreate() {
   BaseLogger::RegisterLogMsgCallBack(&ApmSystem::SendLog);
   ApmSystem::SetSendLogLevel(60);
   DriverConfig::Instance().isCheckUpdate = isCheckUpdate;
-  if (isLoadDll && !isCheckUpdate && IsInStore(CodeBundle)) core::FileUtils::DeleteFile(PathUtils::GetPDResRealFilePath(CodeBundle));
+  if (isLoadDll && !isCheckUpdate && IsInStore(CodeBundle))
+    core::FileUtils::DeleteFile(PathUtils::GetPDResRealFilePath(CodeBundle));
   _files.isLoadDll = isLoadDll;
   _files.setProgress = [](float percent) { DriverLoadView::Instance().SetProgress(percent); };
   _files.reloadBackground = [] {
@@ -290,7 +291,8 @@ Routine Driver::LoadCode() {
     auto attempt = TryCode(failure);
     co_await std::move(attempt);
     if (_gameCodeModule) break;
-    if (!failure.empty()) ApmSystem::Send(1005, core::Format("DLL文件数据获取错误 dllFilePath={0} type={1}", CodeBundle, failure));
+    if (!failure.empty())
+      ApmSystem::Send(1005, core::Format("DLL文件数据获取错误 dllFilePath={0} type={1}", CodeBundle, failure));
     ApmSystem::Send(1005, core::Format("DLL文件加载失败 dllFilePath={0}", CodeBundle));
     BaseLogger::Error("DLL文件加载失败，filePath：{0}", CodeBundle);
     Question retry(core::Format("{0}(530)", TPHelper::I18NGetContent("DLLLoadedFailedInfo")), "Retry", 5);
@@ -308,12 +310,14 @@ Routine Driver::TryCode(std::string& failure) {
   const SimpleLoader::OnLoadFinished take = [this, isDownloaded, &failure](const Loaded& loaded) {
     const engine::Ref<engine::AssetBundle> bundle = dynamic_cast<engine::AssetBundle*>(loaded.object);
     if (!bundle) return;
-    const auto* code = bundle->AssetNames().empty() ? nullptr : bundle->Load<engine::TextAsset>(bundle->AssetNames().back());
+    const auto* code =
+        bundle->AssetNames().empty() ? nullptr : bundle->Load<engine::TextAsset>(bundle->AssetNames().back());
     const auto* signature = bundle->Load<engine::TextAsset>("signature");
     try {
       if (!code) throw std::runtime_error("no bytes");
       const std::string_view bytes = code->Bytes();
-      if (isDownloaded && !(signature && CodeModule::IsSigned(bytes, signature->Bytes()))) throw std::runtime_error("not signed");
+      if (isDownloaded && !(signature && CodeModule::IsSigned(bytes, signature->Bytes())))
+        throw std::runtime_error("not signed");
       _gameCodeModule.emplace(bytes.starts_with("XX")
                                   ? core::DESCrypto::Decrypt(bytes.substr(2), core::DESCrypto::GetResNumber())
                                   : std::string(bytes));
@@ -336,7 +340,9 @@ Routine Driver::StartGame() {
   const auto unload = scenes.Unload(SCENE_DRIVER_NAME);
   if (unload) co_await unload;
 
-  const SimpleLoader::OnLoadFinished place = [](const Loaded& loaded) { PlaceStartData(loaded.object, loaded.ToString()); };
+  const SimpleLoader::OnLoadFinished place = [](const Loaded& loaded) {
+    PlaceStartData(loaded.object, loaded.ToString());
+  };
   auto load = SimpleLoader::Load("Vesk/Driver/GameStartData.ab", place, {}, true);
   co_await std::move(load);
 

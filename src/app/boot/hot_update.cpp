@@ -53,7 +53,9 @@ constexpr float StatusInterval = 0.5f;
 }  // namespace
 
 Routine HotUpdate::AskWithoutWifi(int64_t bytes, bool& isAccepted) {
-  Question question(Format(TPHelper::I18NGetContent("NoWifiUpdateCheck"), Format("{0:0.0}", update::MegabytesDown(bytes))), "Continue");
+  Question question(
+      Format(TPHelper::I18NGetContent("NoWifiUpdateCheck"), Format("{0:0.0}", update::MegabytesDown(bytes))),
+      "Continue");
   auto wait = question.Wait(&IsOnWifi);
   co_await std::move(wait);
   isAccepted = isAccepted || question.IsAccepted();
@@ -129,7 +131,8 @@ void HotUpdate::ClearFolder() const {
   }
 }
 
-void HotUpdate::ShowPackage(const Package& package, int32_t index, const std::string& tipKey, int64_t finished, int64_t counted, float share) {
+void HotUpdate::ShowPackage(const Package& package, int32_t index, const std::string& tipKey, int64_t finished,
+                            int64_t counted, float share) {
   _all.pkgUpdatedProg = _pkgBegan + _all.PkgPart(counted, share);
   UMainHelper::UpdatePkgProgressToProg(package.byteSize, finished, index, tipKey, _all);
 }
@@ -153,7 +156,8 @@ Routine HotUpdate::Apply(const Package& package, int32_t index) {
 
   const engine::Callback<void(float, float)> onProgress = [&](float unzipped, float recorded) {
     const float done = 0.1f * unzipped + 0.05f * recorded;
-    ShowPackage(package, index, "UnzipPkgNotice", int64_t(double(done) / 0.15 * double(package.byteSize)), package.byteSize, 0.85f + done);
+    ShowPackage(package, index, "UnzipPkgNotice", int64_t(double(done) / 0.15 * double(package.byteSize)),
+                package.byteSize, 0.85f + done);
   };
   auto unzip = GameUpdater::UnzipAndUpdate(name, file, onProgress);
   co_await std::move(unzip);
@@ -169,8 +173,8 @@ Routine HotUpdate::Fetch(const Package& package, int32_t index, std::string file
   std::string url = update::DriverConfig::Instance().urlList->updatePackageUrl + "/" + package.filePath;
   for (size_t at; (at = url.find("{0}")) != url.npos;) url.replace(at, 3, "0");
   for (int attempt = 1; attempt <= MaxAttempts && !isComplete; ++attempt) {
-    if (!_downloader.BeginDownload(url, FileUtils_ex::GetFileName(temporary), std::string(PathUtils::PDUPROOT_NAME), _updateConfirmAgree,
-                                   package.byteSize, package.version))
+    if (!_downloader.BeginDownload(url, FileUtils_ex::GetFileName(temporary), std::string(PathUtils::PDUPROOT_NAME),
+                                   _updateConfirmAgree, package.byteSize, package.version))
       continue;
     auto listen = Listen(package, index, attempt, temporary, isComplete);
     co_await std::move(listen);
@@ -194,9 +198,10 @@ Routine HotUpdate::Listen(const Package& package, int32_t index, int attempt, st
         break;
       case PkgDownloaderStatus::FAIL:
         GameUpdater::simLogRespond()(
-            1017, Format("下载更新包失败，这是第({0})次下载，失败原因({1})，当前下载的大小为({2})M，出现时间为({3})", attempt,
-                         _downloader.GetFailMsg(), float(FileUtils::GetFileSize(temporary)) / (1 << 20),
-                         core::TimeUtils::GetTimeHMS1(int32_t(engine::Player::Current().clock.UtcMicroseconds() / 1'000'000 % 86400))));
+            1017, Format("下载更新包失败，这是第({0})次下载，失败原因({1})，当前下载的大小为({2})M，出现时间为({3})",
+                         attempt, _downloader.GetFailMsg(), float(FileUtils::GetFileSize(temporary)) / (1 << 20),
+                         core::TimeUtils::GetTimeHMS1(
+                             int32_t(engine::Player::Current().clock.UtcMicroseconds() / 1'000'000 % 86400))));
         FileUtils::DeleteFile(temporary);
         _downloader.CancelNotiction();
         co_return;
@@ -241,12 +246,14 @@ Routine HotUpdate::Listen(const Package& package, int32_t index, int attempt, st
 
 Routine HotUpdate::Verify(const Package& package, int32_t index, std::string temporary, bool& isGood) {
   const engine::Callback<void(float)> onProgress = [&](float part) {
-    ShowPackage(package, index, "VerifyPkgNotice", int64_t(double(package.byteSize) * double(part)), package.byteSize, 0.8f + 0.05f * part);
+    ShowPackage(package, index, "VerifyPkgNotice", int64_t(double(package.byteSize) * double(part)), package.byteSize,
+                0.8f + 0.05f * part);
   };
   const engine::Callback<void(const std::string&)> onFinished = [&](const std::string& md5) {
     isGood = package.IsTheSameVersion(md5);
     if (isGood) return;
-    GameLogger::Warning("[UMain] download pkg fail, because file({0}) md5 is not right, download to path({1})", package.filePath, temporary);
+    GameLogger::Warning("[UMain] download pkg fail, because file({0}) md5 is not right, download to path({1})",
+                        package.filePath, temporary);
     GameUpdater::simLogRespond()(1017, Format("文件({0})下载成功，但是MD5错误，文件的保存路径为({1})", package.filePath, temporary));
     FileUtils::DeleteFile(temporary);
   };
@@ -271,7 +278,8 @@ Routine HotUpdate::UpdateSingleFiles() {
   const bool isLarge = UMainHelper::NeedShowTip(_filesSize);
   if (isLarge && !std::exchange(_needSpecialSet, true)) GameLoadingHelper::SpecialBeginSet();
   if (!isLarge && !_packages.empty()) {
-    UMainHelper::OnUpdateProgress(Format("{0}[{1}/{1}]", TPHelper::I18NGetContent("DownloadSingleFiles"), _all.totalDownloadCount), _all);
+    UMainHelper::OnUpdateProgress(
+        Format("{0}[{1}/{1}]", TPHelper::I18NGetContent("DownloadSingleFiles"), _all.totalDownloadCount), _all);
     co_await NextFrame{};
   }
   auto fetch = FetchFiles();
@@ -316,7 +324,9 @@ Routine HotUpdate::FetchFiles() {
   }
 }
 
-void HotUpdate::Start(UMainUpdateHelper& load, size_t file) const { load.StartLoad(_files[file].filePath, int32_t(file), _turns); }
+void HotUpdate::Start(UMainUpdateHelper& load, size_t file) const {
+  load.StartLoad(_files[file].filePath, int32_t(file), _turns);
+}
 
 bool HotUpdate::RetryNow(int32_t result, const std::string& filePath) {
   bool hasBackUp = false;

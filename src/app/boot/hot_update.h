@@ -34,7 +34,8 @@ class HotUpdate {
   engine::Routine Listen(const Package& package, int32_t index, int attempt, std::string temporary, bool& isComplete);
   engine::Routine Verify(const Package& package, int32_t index, std::string temporary, bool& isGood);
   // `counted` of the package's bytes have come as far as `share` says.
-  void ShowPackage(const Package& package, int32_t index, const std::string& tipKey, int64_t finished, int64_t counted, float share);
+  void ShowPackage(const Package& package, int32_t index, const std::string& tipKey, int64_t finished, int64_t counted,
+                   float share);
 
   engine::Routine UpdateSingleFiles();
   engine::Routine FetchFiles();

@@ -38,7 +38,8 @@ template <class... A>
 static void Tell(std::string_view function, A... arguments) {
   if (!LuaScriptMgr::IsValue()) return;
   engine::Console::Guard([&] {
-    if (const lua::Function found = LuaScriptMgr::Instance().GetLuaState()->FindFunction(function)) found.Call(arguments...);
+    if (const lua::Function found = LuaScriptMgr::Instance().GetLuaState()->FindFunction(function))
+      found.Call(arguments...);
   });
 }
 
@@ -132,7 +133,8 @@ void ToLuaModule::LaunchLua() {
   GameLogger::InfoNoStack("time since start: {0}", engine::Player::Current().clock.RealTime());
   try {
     const auto launcher = LuaScriptMgr::Instance().DoFile<lua::Value>("game/launcher");
-    const auto start = launcher.Type() == LUA_TTABLE ? lua::Table(launcher).Get<lua::Function>("start") : lua::Function();
+    const auto start =
+        launcher.Type() == LUA_TTABLE ? lua::Table(launcher).Get<lua::Function>("start") : lua::Function();
     if (!start) throw std::runtime_error("game/launcher must return a table with a function \"start\"");
     start.Call();
   } catch (const lua::Error& error) {  // known to whoever hears of script errors

@@ -115,7 +115,8 @@ void UMain::CreateProc() {
   terrain::CameraUtils::SetScaneCameraActive(true);
   if (const auto stack = terrain::CameraUtils::GetSceneCameraStack()) {
     engine::Camera* uiCamera = terrain::CameraUtils::GetUICamera();
-    if (std::ranges::find(*stack, uiCamera) == stack->end()) stack->push_back(uiCamera);  // the boot's own rig has it there
+    if (std::ranges::find(*stack, uiCamera) == stack->end())
+      stack->push_back(uiCamera);  // the boot's own rig has it there
   }
   if (GameObject* canvas = engine::Player::Current().Find("UIRoot/Canvas")) {
     _canvasBG = &ui::UniBG::Instance().AddBG(canvas->GetTransform());
@@ -143,10 +144,11 @@ Routine UMain::HandleGameStart() {
   auto lists = InitGameVersionMgr();
   co_await std::move(lists);
   if (const auto wanted = GameVersionMgr::Instance().GetServerConfigValue("checkASU")) {
-    AskHost("SdkManager.HaiWaiCheckAppVersion",
-            ListToJson({GameVersionMgr::GetNumStrByVersion(*wanted), TPHelper::I18NGetContent("AndroidUpdateTitile"),
-                        TPHelper::I18NGetContent("AndroidUpdateContent"), TPHelper::I18NGetContent("AndroidUpdateOkTxt"),
-                        TPHelper::I18NGetContent("AndroidUpdateCancelTxt")}));
+    AskHost(
+        "SdkManager.HaiWaiCheckAppVersion",
+        ListToJson({GameVersionMgr::GetNumStrByVersion(*wanted), TPHelper::I18NGetContent("AndroidUpdateTitile"),
+                    TPHelper::I18NGetContent("AndroidUpdateContent"), TPHelper::I18NGetContent("AndroidUpdateOkTxt"),
+                    TPHelper::I18NGetContent("AndroidUpdateCancelTxt")}));
     co_await NextFrame{};
   }
   while (platform_sdk::DevBaseConfig::GetIsDowningApk()) co_await NextFrame{};
@@ -209,7 +211,8 @@ Routine UMain::InitGameVersionMgr() {
   if (const int32_t max = update::DLCUpdaterVIP::GetMaxDLC(); update::DLCUpdaterVIP::GetCurrentDLC() > max)
     versions.MarkConfig("dlcVersion", std::to_string(max));
   versions.DelLoadResVer(GameDefine::PLATFORM_X64MODE ? "Vesk/Lua/lua.ab" : "Vesk/Lua/luax.ab");
-  if (const auto lua = versions.GetServerConfigValue("luaVersion"); lua && !lua->empty()) UMainData::luaVersion() = *lua;
+  if (const auto lua = versions.GetServerConfigValue("luaVersion"); lua && !lua->empty())
+    UMainData::luaVersion() = *lua;
   versions.MarkConfig("luaVersion", UMainData::luaVersion());
 }
 
@@ -219,14 +222,16 @@ Routine UMain::HandleGameLoadingViewShow() {
     ui::UniBG::Instance().DestroyBG(_canvasBG.Get());
     _canvasBG = nullptr;
   };
-  return UIResLoadMgr::Instance().IEPrepareLoadView(TPHelper::GetTPMapPath("Vesk/UI/Module/FirstLoad/UFirstLoadView.ab"), onSucceed);
+  return UIResLoadMgr::Instance().IEPrepareLoadView(
+      TPHelper::GetTPMapPath("Vesk/UI/Module/FirstLoad/UFirstLoadView.ab"), onSucceed);
 }
 
 void UMain::HandleGameConfirmViewShow() {
   ui::UConfirmView* const dialog = ui::UConfirmView::Instance();
   GameObject* const view = dialog ? dialog->GetViewGO() : nullptr;
   if (!view) return;
-  if (GameObject* top = engine::Player::Current().Find("UIRoot/Canvas/Canvas_top")) view->GetTransform().SetParent(&top->GetTransform(), false);
+  if (GameObject* top = engine::Player::Current().Find("UIRoot/Canvas/Canvas_top"))
+    view->GetTransform().SetParent(&top->GetTransform(), false);
   view->GetTransform().SetSiblingIndex(std::numeric_limits<int>::max());
   view->AddComponent<ui::CanvasDepth>().SetLayerAndOrder("TopView", 10, true);
   dialog->SetDontDestroyState(false);
@@ -236,7 +241,8 @@ void UMain::HandleGameConfirmViewShow() {
 Routine UMain::GamePrepare() {
   ResManager& resources = ResManager::Instance();
   GameLogger::Info("Begin Load VarFile");
-  if (auto variants = resources::LoadResTable(resources::VariantTable)) resources.resVarianter().SetVariantInfo(std::move(*variants));
+  if (auto variants = resources::LoadResTable(resources::VariantTable))
+    resources.resVarianter().SetVariantInfo(std::move(*variants));
   GameLogger::Info("Begin Load DepFile");
   resources.resDepender().SetDependInfo(resources::LoadResTable(resources::DependencyTable));
   resources.AddDependedRes("Shader/ShaderList");
@@ -255,7 +261,8 @@ void UMain::GameInitLoad() {
   const DriverConfig& config = DriverConfig::Instance();
   const update::DriverVersionMgr& bootFiles = update::DriverVersionMgr::Instance();
   screen.SetNotice(TPHelper::I18NGetContent("GameNotice"));
-  screen.SetTaskProgresses(std::array{GameLoadingTaskType::GameCritRes, GameLoadingTaskType::GameInit}, std::array{0.4f, 0.6f});
+  screen.SetTaskProgresses(std::array{GameLoadingTaskType::GameCritRes, GameLoadingTaskType::GameInit},
+                           std::array{0.4f, 0.6f});
 
   std::string version = AskHost("UtilsManager.getVersionName");
   if (version.empty() && config.urlList) version = config.urlList->GetWebVersion();
@@ -346,7 +353,8 @@ Routine UMain::LoadAndParseRemoteKernelData(engine::Callback<void()> callBack) {
     if (isUseBackUp) ApmSystem::SendAP(9993, "加载备CDN域名的游戏关键配置文件KernelData【成功】");
   };
   for (;;) {
-    auto download = update::SimpleDownloader::DownloadURFile(DriverConfig::Instance().urlList->kernelFileUrl, std::nullopt, finished);
+    auto download = update::SimpleDownloader::DownloadURFile(DriverConfig::Instance().urlList->kernelFileUrl,
+                                                             std::nullopt, finished);
     if (download) co_await std::move(*download);
     if (isLoaded) break;
     if (UMainHelper::SwitchCdn() == 0) {

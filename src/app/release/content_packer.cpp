@@ -106,7 +106,8 @@ class Content {
           if (found == _bundles.end()) return nullptr;
           const std::string needed = found->first + ".ab";
           if (&found->second != &bundle && IsBootContent(path))
-            Fail(file, "the boot shows it alone, so " + std::string(asset) + " must be a part of it, such as " + StemOf(file) + ".NAME.png");
+            Fail(file, "the boot shows it alone, so " + std::string(asset) + " must be a part of it, such as " +
+                           StemOf(file) + ".NAME.png");
           if (&found->second != &bundle && std::ranges::find(needs, needed) == needs.end()) {
             needs.push_back(needed);
             bundle.DependsOn(found->second);
@@ -141,7 +142,9 @@ class Content {
   };
   using Bundles = std::map<std::string, BundleWriter, std::less<>>;
 
-  [[noreturn]] static void Fail(const std::string& file, const std::string& why) { throw PackError("assets/" + file + ": " + why); }
+  [[noreturn]] static void Fail(const std::string& file, const std::string& why) {
+    throw PackError("assets/" + file + ": " + why);
+  }
   [[noreturn]] static void FailInside(const std::string& file, const std::exception& mistake) {
     throw PackError("assets/" + file + ":" + mistake.what());  // the line comes first
   }

@@ -88,7 +88,8 @@ void PackGame(const fs::path& game, const fs::path& package, const PackOptions& 
     std::string error;
     auto bytes = engine::ReadFile(game / script, &error);
     if (!bytes) throw PackError(script + ": " + error);
-    if (const std::string mistake = lua::State::Mistake(*bytes, "@" + script); !mistake.empty()) throw PackError(mistake);
+    if (const std::string mistake = lua::State::Mistake(*bytes, "@" + script); !mistake.empty())
+      throw PackError(mistake);
     add(script, std::move(*bytes));
   }
   const fs::path sounds = game / "assets" / SoundFolder;
@@ -109,7 +110,8 @@ void PackGame(const fs::path& game, const fs::path& package, const PackOptions& 
   const auto hostCode = engine::ReadFile(game / "vesk.jar");
   const std::string emptyArchive = "PK\5\6" + std::string(18, '\0');
   std::string error;
-  if (!engine::ReplaceFile(package / "vesk.jar", hostCode ? *hostCode : emptyArchive, &error)) throw PackError("vesk.jar: " + error);
+  if (!engine::ReplaceFile(package / "vesk.jar", hostCode ? *hostCode : emptyArchive, &error))
+    throw PackError("vesk.jar: " + error);
 }
 
 }  // namespace app

@@ -41,7 +41,8 @@ bool IsBootFile(std::string_view path) {
 // What the loading screen stands on, which is there before the update.
 bool IsShownFirst(std::string_view path) {
   return path.find("/Vesk/Font/") != path.npos || path.find("/Vesk/UI/Module/FirstLoad/") != path.npos ||
-         path == TPHelper::GetTPPath(resources::DependencyTable) || path == TPHelper::GetTPPath(resources::VariantTable);
+         path == TPHelper::GetTPPath(resources::DependencyTable) ||
+         path == TPHelper::GetTPPath(resources::VariantTable);
 }
 
 std::string Read(const fs::path& file) {
@@ -64,7 +65,10 @@ struct Site {
   fs::path root, files, packages;
   fs::path gameList;  // as a text, for the next release
   Site(const fs::path& site, const std::string& target)
-      : root(site), files(site / target / "res"), packages(site / target / "pkg"), gameList(site / target / "GameVersion.txt") {}
+      : root(site),
+        files(site / target / "res"),
+        packages(site / target / "pkg"),
+        gameList(site / target / "GameVersion.txt") {}
 
   std::string BootList() const { return TPHelper::GetTPPath("DriverVersion.txt"); }
   std::string GameList() const { return TPHelper::GetTPPath("GameVersion.ab"); }
@@ -76,7 +80,9 @@ struct Site {
 };
 
 // The lines of boot files are those of resources without their type.
-GameVersionList ReadList(const std::string& text) { return update::GameVersionEntryUtils::LoadVersionsInfoFromStr(text); }
+GameVersionList ReadList(const std::string& text) {
+  return update::GameVersionEntryUtils::LoadVersionsInfoFromStr(text);
+}
 
 std::string ReadIfThere(const fs::path& file) { return fs::exists(file) ? Read(file) : std::string(); }
 
@@ -84,9 +90,12 @@ std::string ListBundle(const std::string& text) {
   return engine::BundleWriter(TPHelper::GetTPPath("GameVersion")).Text("GameVersion", text).Bytes();
 }
 
-std::string WithType(const GameResVerEntry& entry) { return entry.ToVersionStr() + "," + std::to_string(entry.resType) + "\n"; }
+std::string WithType(const GameResVerEntry& entry) {
+  return entry.ToVersionStr() + "," + std::to_string(entry.resType) + "\n";
+}
 
-std::string Archive(const fs::path& file, const std::string& list, const std::vector<GameResVerEntry>& entries, const Site& site) {
+std::string Archive(const fs::path& file, const std::string& list, const std::vector<GameResVerEntry>& entries,
+                    const Site& site) {
   fs::create_directories(file.parent_path());
   int code = 0;
   zip_t* opened = zip_open(file.c_str(), ZIP_CREATE | ZIP_TRUNCATE, &code);
@@ -147,8 +156,10 @@ bool IsBootContent(std::string_view path) { return IsBootFile(path) || IsShownFi
 
 ReleaseSummary PublishRelease(const fs::path& content, const fs::path& folder, const ReleaseOptions& options) {
   if (!fs::is_directory(content)) throw ReleaseError(content.string() + " is no folder");
-  if (!std::regex_match(options.version, std::regex(R"(\d{1,4}(\.\d{1,4})*)"))) throw ReleaseError(options.version + " is no version");
-  if (!std::regex_match(options.target, std::regex(R"(\w[\w.-]*)"))) throw ReleaseError(options.target + ": no name for a target");
+  if (!std::regex_match(options.version, std::regex(R"(\d{1,4}(\.\d{1,4})*)")))
+    throw ReleaseError(options.version + " is no version");
+  if (!std::regex_match(options.target, std::regex(R"(\w[\w.-]*)")))
+    throw ReleaseError(options.target + ": no name for a target");
   const Site site(folder, options.target);
   const GameVersionList oldBoot = ReadList(ReadIfThere(site.files / site.BootList()));
   const GameVersionList oldGame = ReadList(ReadIfThere(site.gameList));
@@ -166,8 +177,10 @@ ReleaseSummary PublishRelease(const fs::path& content, const fs::path& folder, c
   std::string bootText, gameText;
   std::vector<GameResVerEntry> changed;
   for (const std::string& path : paths) {
-    if (path == site.BootList() || path == site.GameList()) throw ReleaseError(path + " is written by the release itself");
-    if (path.find(',') != path.npos || !engine::IsSafeRelativePath(path)) throw ReleaseError(path + ": no name for a resource");
+    if (path == site.BootList() || path == site.GameList())
+      throw ReleaseError(path + " is written by the release itself");
+    if (path.find(',') != path.npos || !engine::IsSafeRelativePath(path))
+      throw ReleaseError(path + ": no name for a resource");
     const bool isBoot = IsBootFile(path);
     const std::string bytes = Read(content / path), digest = core::MD5Hash::Get(bytes);
     if (!std::in_range<int32_t>(bytes.size())) throw ReleaseError(path + " is too large");
@@ -182,7 +195,8 @@ ReleaseSummary PublishRelease(const fs::path& content, const fs::path& folder, c
     if (isBoot) bootText += entry.ToVersionStr() + "\n";
     else gameText += WithType(entry);
   }
-  const bool hasLost = std::ranges::any_of(oldGame.resources, [&](const auto& old) { return !fs::exists(content / old.filePath); });
+  const bool hasLost =
+      std::ranges::any_of(oldGame.resources, [&](const auto& old) { return !fs::exists(content / old.filePath); });
 
   const std::string major = update::GameVersionMgr::GetNumStrByVersion(options.version);
   const bool isSameRelease = oldGame.majorVersion && oldGame.majorVersion->IsTheSameVersion(major);
@@ -195,7 +209,9 @@ ReleaseSummary PublishRelease(const fs::path& content, const fs::path& folder, c
     for (const GameResVerEntry& entry : changed) list += WithType(entry);
     summary.package = "up_c_" + std::to_string(++newest) + "_" + major + ".zip";
     const std::string bytes = Archive(site.packages / summary.package, list, changed, site);
-    packages += update::GameUpdatePkgVerEntry(summary.package, core::MD5Hash::Get(bytes), int64_t(bytes.size()), next).ToVersionStr() + "\n";
+    packages += update::GameUpdatePkgVerEntry(summary.package, core::MD5Hash::Get(bytes), int64_t(bytes.size()), next)
+                    .ToVersionStr() +
+                "\n";
   }
   if (summary.changed > 0 || hasLost || !isSameRelease) summary.build = next;
 
@@ -235,7 +251,9 @@ void MakeApplicationPackage(const fs::path& folder, const fs::path& package, con
   if (game.majorVersion) gameText += game.majorVersion->ToVersionStr() + "\n";
   const std::string gameList = ListBundle(gameText);
   Write(package / site.GameList(), gameList);
-  bootText += GameResVerEntry(site.GameList(), core::MD5Hash::Get(gameList), int32_t(gameList.size()), build).ToVersionStr() + "\n";
+  bootText +=
+      GameResVerEntry(site.GameList(), core::MD5Hash::Get(gameList), int32_t(gameList.size()), build).ToVersionStr() +
+      "\n";
   Write(package / site.BootList(), bootText);
   Write(package / AddressFile, Addresses(options, options.version + "." + std::to_string(build)));
 }

@@ -53,7 +53,8 @@ bool IsBootContent(std::string_view path);
 // Makes the application package out of the published release: the addresses, the boot files, the loading screen, and of
 // all others those that `brings` accepts. An installed application downloads the rest.
 void MakeApplicationPackage(const std::filesystem::path& site, const std::filesystem::path& package,
-                            const ReleaseOptions& options, const std::function<bool(std::string_view path)>& brings = {});
+                            const ReleaseOptions& options,
+                            const std::function<bool(std::string_view path)>& brings = {});
 
 // The same application, whose site has moved: nothing else in it changes.
 void MoveApplicationPackage(const std::filesystem::path& package, const ReleaseOptions& options);

@@ -36,11 +36,13 @@ std::string PackSounds(const fs::path& folder, const fs::path& package) {
   for (const auto& [name, text] : banks) {
     std::string error;
     const fs::path file = package / SoundFolder / (name + ".bank");
-    if (!engine::ReplaceFile(file, std::string(engine::SoundBankMark) + text, &error)) throw PackError(file.string() + ": " + error);
+    if (!engine::ReplaceFile(file, std::string(engine::SoundBankMark) + text, &error))
+      throw PackError(file.string() + ": " + error);
   }
   std::ostringstream script;
   script << "return {\n";
-  for (const auto& [event, bank] : bankOf) script << "  [" << std::quoted(event) << "] = " << std::quoted(bank) << ",\n";
+  for (const auto& [event, bank] : bankOf)
+    script << "  [" << std::quoted(event) << "] = " << std::quoted(bank) << ",\n";
   script << "}\n";
   return script.str();
 }

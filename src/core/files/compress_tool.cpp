@@ -21,7 +21,8 @@ constexpr int GzipWindow = 15 + 16;
 // The two directions of a z_stream behind one loop. The library counts in 32 bits, so input goes in by pieces.
 class Stream {
  public:
-  Stream(std::string_view input, int (*step)(z_stream*, int), int (*end)(z_stream*)) : _input(input), _step(step), _end(end) {}
+  Stream(std::string_view input, int (*step)(z_stream*, int), int (*end)(z_stream*))
+      : _input(input), _step(step), _end(end) {}
   ~Stream() { _end(&z); }
   Stream(const Stream&) = delete;
 
@@ -67,7 +68,8 @@ std::string Inflate(std::string_view input) {
   if (inflateInit2(&stream.z, GzipWindow) != Z_OK) throw std::runtime_error("decompression is not available");
   std::string out;
   for (;;) {
-    if (int64_t(out.size()) > engine::Part<engine::Limits>().unpacked) throw std::runtime_error("this would unpack to too many bytes");
+    if (int64_t(out.size()) > engine::Part<engine::Limits>().unpacked)
+      throw std::runtime_error("this would unpack to too many bytes");
     const size_t before = out.size();
     const int result = stream.Step(out);
     if (result == Z_STREAM_END) {
@@ -122,7 +124,8 @@ engine::Texture* CompressTool::LoadTextureFromBytes(std::optional<lua::ByteView>
     return nullptr;
   }
   try {
-    if (auto image = engine::DecodeImage(*imageBytes)) return &engine::Assets::Create<engine::Texture>("", std::move(*image));
+    if (auto image = engine::DecodeImage(*imageBytes))
+      return &engine::Assets::Create<engine::Texture>("", std::move(*image));
     engine::Console::Error("load Image Fail");
   } catch (const std::exception& error) {
     engine::Console::Error(std::string("load Image Error: ") + error.what());

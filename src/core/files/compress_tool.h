@@ -31,7 +31,9 @@ class CompressTool {
   static Bytes EncryptXor(const Bytes& bytes, std::optional<std::string_view> key);
   static Bytes EncryptXor(std::string_view bytes, std::optional<std::string_view> key);
   static Bytes DecryptXor(const Bytes& bytes, std::optional<std::string_view> key) { return EncryptXor(bytes, key); }
-  static Bytes DecryptXor(std::string_view bytes, std::optional<std::string_view> key) { return EncryptXor(bytes, key); }
+  static Bytes DecryptXor(std::string_view bytes, std::optional<std::string_view> key) {
+    return EncryptXor(bytes, key);
+  }
 };
 
 }  // namespace core

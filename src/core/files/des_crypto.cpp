@@ -33,7 +33,8 @@ std::string DESCrypto::Decrypt(std::string_view encrypted, std::string_view key)
   const std::string tripleKey = std::string(key).append(key).append(key);
   const auto bytes = [](std::string_view text) { return reinterpret_cast<const unsigned char*>(text.data()); };
 
-  const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(), &EVP_CIPHER_CTX_free);
+  const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(),
+                                                                                &EVP_CIPHER_CTX_free);
   std::string plain(encrypted.size() + 8, '\0');
   auto* const out = reinterpret_cast<unsigned char*>(plain.data());
   int length = 0, rest = 0;

@@ -69,7 +69,9 @@ class FileUtils {
   static bool DeleteDirWithoutLock(Path path, bool isSync) { return DeleteDir(path, isSync); }
   static bool ClearDirWithoutLock(Path path) { return ClearDir(path); }
   static bool CreateTxtFileWithoutLock(Path path, std::string_view text) { return CreateTxtFile(path, text); }
-  static bool CreateTxtFileWithoutLock(Path path, const std::vector<std::string>& lines) { return CreateTxtFile(path, lines); }
+  static bool CreateTxtFileWithoutLock(Path path, const std::vector<std::string>& lines) {
+    return CreateTxtFile(path, lines);
+  }
   static bool CreateBinFileWithoutLock(Path path, std::string_view bytes) { return CreateBinFile(path, bytes); }
   static bool MoveFileWithoutLock(Path source, Path destination) { return MoveFile(source, destination); }
   static std::optional<std::string> GenFileMD5WithoutLock(Path path) { return GenFileMD5(path); }

@@ -15,7 +15,9 @@ static void Check(int result) {
 }
 
 MD5Digest::MD5Digest() : _context(EVP_MD_CTX_new()) { Check(EVP_DigestInit_ex(_context, EVP_md5(), nullptr)); }
-MD5Digest::MD5Digest(const MD5Digest& other) : _context(EVP_MD_CTX_new()) { Check(EVP_MD_CTX_copy_ex(_context, other._context)); }
+MD5Digest::MD5Digest(const MD5Digest& other) : _context(EVP_MD_CTX_new()) {
+  Check(EVP_MD_CTX_copy_ex(_context, other._context));
+}
 MD5Digest& MD5Digest::operator=(MD5Digest other) noexcept {
   std::swap(_context, other._context);
   return *this;
@@ -67,6 +69,8 @@ bool MD5Hash::Verify(std::string_view input, std::optional<std::string_view> che
   return Matches(Get(input, encoding), check);
 }
 
-bool MD5Hash::Verify(std::istream& stream, std::optional<std::string_view> check) { return Matches(Get(stream), check); }
+bool MD5Hash::Verify(std::istream& stream, std::optional<std::string_view> check) {
+  return Matches(Get(stream), check);
+}
 
 }  // namespace core

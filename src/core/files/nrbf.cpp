@@ -65,7 +65,8 @@ class Reader {
   bool ReadObject() {
     const auto record = _in.Read<Record>();
     if (record == Record::Library) SkipLibrary();
-    else if (record == Record::Array || record == Record::ObjectArray || record == Record::TextArray) BeginArray(record);
+    else if (record == Record::Array || record == Record::ObjectArray || record == Record::TextArray)
+      BeginArray(record);
     else if (record != Record::End) Begin(record);
     return record != Record::End;
   }
@@ -80,14 +81,17 @@ class Reader {
     Object& object = *open.object;  // `open` is gone when the part opens an object of its own
     if (open.members) {
       const Member member = (*open.members)[size_t(open.next++)];
-      const int32_t value = member.kind == Kind::Primitive ? ReadPrimitive(member.primitive) : ReadReference(_in.Read<Record>());
+      const int32_t value =
+          member.kind == Kind::Primitive ? ReadPrimitive(member.primitive) : ReadReference(_in.Read<Record>());
       if (member.role == Role::First) object.first = value;
       if (member.role == Role::Second) object.second = value;
       return true;
     }
     const auto record = _in.Read<Record>();
     if (record == Record::Null || record == Record::FewNulls || record == Record::ManyNulls) {
-      const int32_t nulls = record == Record::Null ? 1 : record == Record::FewNulls ? _in.Read<uint8_t>() : _in.Read<int32_t>();
+      const int32_t nulls = record == Record::Null       ? 1
+                            : record == Record::FewNulls ? _in.Read<uint8_t>()
+                                                         : _in.Read<int32_t>();
       if (nulls < 0 || nulls > open.count - open.next) throw Damaged("an array has more elements than it says");
       open.next += nulls;
     } else {
@@ -176,7 +180,8 @@ class Reader {
 
   const Object& Get(int32_t id, Form form) const {
     const auto found = _objects.find(id);
-    if (found == _objects.end() || found->second.form != form) throw Damaged("it is no map from text to lists of texts");
+    if (found == _objects.end() || found->second.form != form)
+      throw Damaged("it is no map from text to lists of texts");
     return found->second;
   }
 
@@ -264,7 +269,8 @@ class Writer {
         if (firstList) {
           Put(Record::ClassAgain), Put(id), Put(firstList);
         } else {
-          Put(Record::SystemClass), Put(firstList = id), Put(listClass), Put(3), Put("_items"), Put("_size"), Put("_version");
+          Put(Record::SystemClass), Put(firstList = id), Put(listClass), Put(3), Put("_items"), Put("_size"),
+              Put("_version");
           Put(Kind::TextArray), Put(Kind::Primitive), Put(Kind::Primitive), Put(Int32), Put(Int32);
         }
         Put(Record::Reference), Put(++_last), Put(int32_t(list.size())), Put(int32_t(list.size()));

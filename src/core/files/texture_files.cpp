@@ -42,7 +42,8 @@ bool FileUtils_ex::GetTextureFromFile(const std::string& path, Texture*& texture
 bool FileUtils_ex::SaveImage(const Texture& texture, std::string_view folder, std::string_view name, int32_t type,
                              std::string& path) {
   const auto file = CachedPath(folder, name, path);
-  return file && texture.readable && typeid(texture) == typeid(Texture) && SaveTextureToCustomPath(texture, *file, type);
+  return file && texture.readable && typeid(texture) == typeid(Texture) &&
+         SaveTextureToCustomPath(texture, *file, type);
 }
 
 bool FileUtils_ex::SaveTexture(const Texture& texture, std::string_view folder, std::string_view name, int32_t type,

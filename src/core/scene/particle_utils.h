@@ -7,7 +7,9 @@ namespace core {
 
 class ParticleUtils {
  public:
-  static void SetParticleStartColor(engine::ParticleSystem& particle, engine::Color color) { particle.startColor = color; }
+  static void SetParticleStartColor(engine::ParticleSystem& particle, engine::Color color) {
+    particle.startColor = color;
+  }
   static engine::Color GetParticleStartColor(const engine::ParticleSystem& particle) { return particle.startColor; }
 };
 

@@ -55,7 +55,8 @@ void ScreenResizeHelper::AddCallback(const OnScreenResize& osr) {
   if (const auto callbacks = added.Snapshot())
     for (const auto& callback : *callbacks)
       if (callback == osr)
-        BaseLogger::Warning("ScreenResizeHelper AddCallback duplicate ({0})", Demangle(typeid(*osr.GetTarget()).name()));
+        BaseLogger::Warning("ScreenResizeHelper AddCallback duplicate ({0})",
+                            Demangle(typeid(*osr.GetTarget()).name()));
   added.Add(osr);
 }
 

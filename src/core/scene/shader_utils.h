@@ -15,7 +15,9 @@ class ShaderUtils {
   using ShaderFind = engine::Callback<engine::Shader*(const std::string& name)>;
 
   static void SetShaderFind(ShaderFind finder) { Finder() = std::move(finder); }
-  static engine::Shader* Find(const std::string& name) { return Finder() ? Finder()(name) : engine::Shader::Find(name); }
+  static engine::Shader* Find(const std::string& name) {
+    return Finder() ? Finder()(name) : engine::Shader::Find(name);
+  }
 
  private:
   static ShaderFind& Finder() { return engine::Part<ShaderUtils>()._shaderFinder; }

@@ -17,7 +17,8 @@ constexpr float HiddenZ = -1000000;
 constexpr float Near = 1e-5f;
 
 // The callbacks hang on the tween that comes back.
-engine::TweenPtr Move(engine::Transform& node, Space space, float time, Vector3 end, int x_ease, int y_ease, int z_ease) {
+engine::TweenPtr Move(engine::Transform& node, Space space, float time, Vector3 end, int x_ease, int y_ease,
+                      int z_ease) {
   Tweens& tweens = engine::Part<engine::Tweens>();
   tweens.Kill(node);
   tweens.Move(node, space, &Vector3::x, end.x, time)->ease = x_ease;
@@ -69,14 +70,15 @@ void TransformUtils::TransformTweenMove(Node* node, float move_time, Vector3 end
   MoveToTheEnd(node, Space::World, move_time, end_pos, x_ease, y_ease, onEndLuaFunc);
 }
 
-void TransformUtils::TransformTweenMove3D(Node* node, float move_time, float end_x, float end_y, float end_z, int x_ease,
-                                          int y_ease, int z_ease, EndLuaFunction onEndLuaFunc) {
+void TransformUtils::TransformTweenMove3D(Node* node, float move_time, float end_x, float end_y, float end_z,
+                                          int x_ease, int y_ease, int z_ease, EndLuaFunction onEndLuaFunc) {
   if (!node) return;
-  Move(*node, Space::World, move_time, {end_x, end_y, end_z}, x_ease, y_ease, z_ease)->completed = std::move(onEndLuaFunc);
+  Move(*node, Space::World, move_time, {end_x, end_y, end_z}, x_ease, y_ease, z_ease)->completed =
+      std::move(onEndLuaFunc);
 }
 
-void TransformUtils::TransformTweenRotate3D(Node* node, float move_time, float end_x, float end_y, float end_z, int ease,
-                                            EndLuaFunction onEndLuaFunc) {
+void TransformUtils::TransformTweenRotate3D(Node* node, float move_time, float end_x, float end_y, float end_z,
+                                            int ease, EndLuaFunction onEndLuaFunc) {
   if (!node) return;
   const auto turn = engine::Part<engine::Tweens>().Rotate(*node, Space::World, {end_x, end_y, end_z}, move_time);
   turn->ease = ease;

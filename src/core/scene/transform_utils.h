@@ -29,7 +29,8 @@ class TransformUtils {
     SetS(node, sx, sy, sz);
     SetR(node, rx, ry, rz);
   }
-  static void SetPSR(Node& node, float px, float py, float pz, float sx, float sy, float sz, float rx, float ry, float rz) {
+  static void SetPSR(Node& node, float px, float py, float pz, float sx, float sy, float sz, float rx, float ry,
+                     float rz) {
     SetPS(node, px, py, pz, sx, sy, sz);
     SetR(node, rx, ry, rz);
   }
@@ -54,8 +55,8 @@ class TransformUtils {
                                       EndLuaFunction onEndLuaFunc);
   static void TransformTweenMove(Node* node, float move_time, Vector3 end_pos, int x_ease, int y_ease,
                                  EndLuaFunction onEndLuaFunc);
-  static void TransformTweenMove3D(Node* node, float move_time, float end_x, float end_y, float end_z, int x_ease, int y_ease,
-                                   int z_ease, EndLuaFunction onEndLuaFunc);
+  static void TransformTweenMove3D(Node* node, float move_time, float end_x, float end_y, float end_z, int x_ease,
+                                   int y_ease, int z_ease, EndLuaFunction onEndLuaFunc);
   static void TransformTweenRotate3D(Node* node, float move_time, float end_x, float end_y, float end_z, int ease,
                                      EndLuaFunction onEndLuaFunc);
 

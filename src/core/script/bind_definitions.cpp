@@ -15,7 +15,8 @@ void BindDefinitions(lua::Registry& r) {
                &GameDefine::WECHAT, &GameDefine::BYTEGAME, &GameDefine::VELQ_MINIGAME, &GameDefine::KS_MINIGAME,
                &GameDefine::ALIPAY_MINIGAME, &GameDefine::HUAWEI_MINIGAME, &GameDefine::VIVO_MINIGAME,
                &GameDefine::OPPO_MINIGAME, &GameDefine::XIAOMI_MINIGAME, &GameDefine::HONOR_MINIGAME>()
-      .prop<&GameDefine::GAME_VERSION, [](std::string version) { GameDefine::GAME_VERSION() = std::move(version); }>("GAME_VERSION");
+      .prop<&GameDefine::GAME_VERSION, [](std::string version) { GameDefine::GAME_VERSION() = std::move(version); }>(
+          "GAME_VERSION");
   r.cls<LayerType>("GameEngine.Utils.LayerType")
       .ctor<>()
       .members<&LayerType::GetLayerInt, &LayerType::GetLayerMask>();

@@ -24,7 +24,8 @@ using engine::Vector3;
 namespace {
 char& ByteAt(lua::ByteArray& array, int index) {
   if (index < 0 || size_t(index) >= array.bytes.size())
-    throw std::out_of_range("no byte " + std::to_string(index) + " in an array of " + std::to_string(array.bytes.size()));
+    throw std::out_of_range("no byte " + std::to_string(index) + " in an array of " +
+                            std::to_string(array.bytes.size()));
   return array.bytes[size_t(index)];
 }
 }  // namespace
@@ -38,7 +39,8 @@ void BindEngine(lua::Registry& r) {
       .members<&GameObject::SetActive>()
       .fn<[](const GameObject& original) -> GameObject& { return GameObject::Instantiate(original); }>("Instantiate")
       .members<&GameObject::Destroy>()
-      .fn<[](const GameObject& self, std::string_view typeName) { return self.GetComponent(typeName); }>("GetComponent");
+      .fn<[](const GameObject& self, std::string_view typeName) { return self.GetComponent(typeName); }>(
+          "GetComponent");
   r.cls<Component>("Engine.Component")
       .prop<&Component::Name, &Component::SetName>("name")
       .prop<&Component::Owner>("gameObject")

@@ -23,7 +23,8 @@ namespace {
 
 void BindObjects(lua::Registry& r) {
   r.extend<GameObject>()
-      .fn<[](const std::string& name, Transform* parent) -> GameObject& { return GameObject::Create(name, parent); }>("New", nullptr)
+      .fn<[](const std::string& name, Transform* parent) -> GameObject& { return GameObject::Create(name, parent); }>(
+          "New", nullptr)
       .fn<[](GameObject& self, std::string_view type) { return self.AddComponent(type); }>("AddComponent");
   r.extend<Component>()
       .prop<&Component::Enabled, &Component::SetEnabled>("enabled")
@@ -55,7 +56,8 @@ void BindCanvases(lua::Registry& r) {
       .prop<&Canvas::OverridesSorting, &Canvas::SetOverrideSorting>("overrideSorting")
       .prop<[](const Canvas& self) { return self.sortingLayerName; },
             [](Canvas& self, const std::string& name) { self.sortingLayerName = name; }>("sortingLayerName")
-      .prop<[](const Canvas& self) { return self.sortingOrder; }, [](Canvas& self, int order) { self.sortingOrder = order; }>("sortingOrder");
+      .prop<[](const Canvas& self) { return self.sortingOrder; },
+            [](Canvas& self, int order) { self.sortingOrder = order; }>("sortingOrder");
   r.cls<CanvasGroup, Component>("Engine.CanvasGroup")
       .members<&CanvasGroup::alpha, &CanvasGroup::interactable, &CanvasGroup::blocksRaycasts>();
   r.enumeration<CanvasMode>("Engine.RenderMode");
@@ -64,7 +66,8 @@ void BindCanvases(lua::Registry& r) {
 
 void BindGraphics(lua::Registry& r) {
   r.cls<Graphic, Component>("Engine.Graphic")
-      .prop<[](const Graphic& self) { return self.GetColor(); }, [](Graphic& self, Color color) { self.SetColor(color); }>("color")
+      .prop<[](const Graphic& self) { return self.GetColor(); },
+            [](Graphic& self, Color color) { self.SetColor(color); }>("color")
       .members<&Graphic::raycastTarget>()
       .prop<[](const Graphic& self) { return self.GetRect(); }>("rectTransform");
   r.cls<UiImage, Graphic>("Engine.Image")
@@ -77,7 +80,8 @@ void BindGraphics(lua::Registry& r) {
       .members<&RawImage::texture>()
       .prop<[](const RawImage& self) { return self.UvRect(); }, &RawImage::SetUvRect>("uvRect");
   r.cls<Text, Graphic>("Engine.Text")
-      .prop<[](const Text& self) { return self.GetText(); }, [](Text& self, const std::string& text) { self.SetText(text); }>("text")
+      .prop<[](const Text& self) { return self.GetText(); },
+            [](Text& self, const std::string& text) { self.SetText(text); }>("text")
       .prop<&Text::GetFont, &Text::SetFont>("font")
       .prop<&Text::FontSize, &Text::SetFontSize>("fontSize")
       .prop<&Text::GetFontStyle, &Text::SetFontStyle>("fontStyle")
@@ -155,8 +159,8 @@ void BindLayouts(lua::Registry& r) {
   r.cls<LayoutGroup, Component>("Engine.LayoutGroup").members<&LayoutGroup::padding, &LayoutGroup::childAlignment>();
   using Linear = LinearLayoutGroup;
   r.cls<Linear, LayoutGroup>("Engine.LinearLayoutGroup")
-      .members<&Linear::spacing, &Linear::childControlWidth, &Linear::childControlHeight, &Linear::childForceExpandWidth,
-               &Linear::childForceExpandHeight>();
+      .members<&Linear::spacing, &Linear::childControlWidth, &Linear::childControlHeight,
+               &Linear::childForceExpandWidth, &Linear::childForceExpandHeight>();
   r.cls<HorizontalLayoutGroup, Linear>("Engine.HorizontalLayoutGroup");
   r.cls<VerticalLayoutGroup, Linear>("Engine.VerticalLayoutGroup");
   r.cls<GridLayoutGroup, LayoutGroup>("Engine.GridLayoutGroup")

@@ -20,13 +20,15 @@ void BindFiles(lua::Registry& r) {
   r.cls<FileUtils>("Plugins.Utils.FileUtils")
       .members<&FileUtils::IsDirExists, &FileUtils::IsFileExists, &FileUtils::CreateDir>()
       .fn<[](Path path, Text text) { return FileUtils::CreateTxtFile(path, text); }>("CreateTxtFile")
-      .fn<[](Path path, const std::vector<std::string>& lines) { return FileUtils::CreateTxtFile(path, lines); }>("CreateTxtFile")
+      .fn<[](Path path, const std::vector<std::string>& lines) { return FileUtils::CreateTxtFile(path, lines); }>(
+          "CreateTxtFile")
       .members<&FileUtils::CreateXorFile, &FileUtils::DeleteFile, &FileUtils::MoveFile, &FileUtils::ReadTxtFromFile,
                &FileUtils::ReadXorFile>();
   r.cls<FileUtils_ex>("Plugins.Utils.FileUtils_ex")
       .prop<&FileUtils_ex::cachePath>("cachePath")
       .fn<[](Path path) { return FileUtils_ex::GetFiles(path); }>("GetFiles")
-      .fn<[](Path path, Text pattern, int option) { return FileUtils_ex::GetFiles(path, pattern, option); }>("GetFiles", 0)
+      .fn<[](Path path, Text pattern, int option) { return FileUtils_ex::GetFiles(path, pattern, option); }>("GetFiles",
+                                                                                                             0)
       .fn<[](Path path, Out<engine::Texture*>& texture) {
         return FileUtils_ex::GetTextureFromFile(path, texture.value);
       }>("GetTextureFromFile")
@@ -49,9 +51,11 @@ void BindFiles(lua::Registry& r) {
   r.cls<CompressTool>("Plugins.Utils.CompressTool")
       .members<&CompressTool::Compress, &CompressTool::Decompress, &CompressTool::LoadTextureFromBytes>()
       .fn<&CompressTool::ToLuaBuffer>("ToLuaBuffer", 0, 0)
-      .fn<[](const CompressTool::Bytes& bytes, Digest key) { return CompressTool::EncryptXor(bytes, key); }>("EncryptXor")
+      .fn<[](const CompressTool::Bytes& bytes, Digest key) { return CompressTool::EncryptXor(bytes, key); }>(
+          "EncryptXor")
       .fn<[](Text bytes, Digest key) { return CompressTool::EncryptXor(bytes, key); }>("EncryptXor")
-      .fn<[](const CompressTool::Bytes& bytes, Digest key) { return CompressTool::DecryptXor(bytes, key); }>("DecryptXor")
+      .fn<[](const CompressTool::Bytes& bytes, Digest key) { return CompressTool::DecryptXor(bytes, key); }>(
+          "DecryptXor")
       .fn<[](Text bytes, Digest key) { return CompressTool::DecryptXor(bytes, key); }>("DecryptXor");
 }
 

@@ -70,8 +70,10 @@ void BindScriptExtensions(lua::Registry& r) {
       .fn<&GetEx<&RectTransform::SizeDelta>>("GetSizeDeltaEx")
       .fn<&GetEx<&RectTransform::AnchoredPosition>>("GetAnchoredPositionEx");
   r.extend<Transform>()
-      .fn<[](const Transform& node, Number& x, Number& y, Number& z) { Give(node.Position(), x, y, z); }>("GetPositionEx")
-      .fn<[](const Transform& node, Number& x, Number& y, Number& z) { Give(node.localPosition, x, y, z); }>("GetLocalPositionEx");
+      .fn<[](const Transform& node, Number& x, Number& y, Number& z) { Give(node.Position(), x, y, z); }>(
+          "GetPositionEx")
+      .fn<[](const Transform& node, Number& x, Number& y, Number& z) { Give(node.localPosition, x, y, z); }>(
+          "GetLocalPositionEx");
   r.extend<engine::GameObject>().members<&SceneObjectExtensions::SetLayerRecursively>();
 
   struct UIRectUtilityExtensions {};

@@ -33,7 +33,8 @@ void LuaScriptMgr::Init(engine::Callback<void()> func) {
   if (lua) return func();
   if (lua::State::AnyOpen()) throw std::logic_error("the scripts can't start anew before the running one has returned");
   loader = std::make_shared<const LuaLoader>();
-  lua = std::make_unique<lua::State>([used = loader](const std::string& name) { return used->ReadFile(used->FindFile(name)); });
+  lua = std::make_unique<lua::State>(
+      [used = loader](const std::string& name) { return used->ReadFile(used->FindFile(name)); });
   lua->OnFailure([](const lua::Error& error) {
     if (engine::Player::Exists()) engine::Part<RunFailure>().Note(error.what());
   });

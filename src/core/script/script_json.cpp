@@ -82,15 +82,17 @@ int Decode(lua_State* L) {
     Builder builder(L);
     rapidjson::Reader reader;
     // Without recursion, so that no input can exhaust the stack.
-    const auto result = reader.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseFullPrecisionFlag>(stream, builder);
+    const auto result =
+        reader.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseFullPrecisionFlag>(stream, builder);
     const bool whole = stream.Tell() == text.size();  // the parser takes a zero byte for the end
     if (!result.IsError() && whole) return 1;
     lua_settop(L, top);
     lua_pushnil(L);
     const auto code = result.IsError() ? result.Code() : rapidjson::kParseErrorDocumentRootNotSingular;
-    const std::string message = Format(
-        "{0} (at byte {1})",
-        code == rapidjson::kParseErrorTermination ? "Nested too deeply." : rapidjson::GetParseError_En(code), stream.Tell() + 1);
+    const std::string message =
+        Format("{0} (at byte {1})",
+               code == rapidjson::kParseErrorTermination ? "Nested too deeply." : rapidjson::GetParseError_En(code),
+               stream.Tell() + 1);
     lua_pushlstring(L, message.data(), message.size());
     return 2;
   });
@@ -108,14 +110,17 @@ class Encoder {
       case LUA_TSTRING: WriteText(index, false); break;
       case LUA_TTABLE: WriteTable(index, depth); break;
       default:
-        if (!lua_islightuserdata(L, index) || lua_touserdata(L, index)) Fail(std::string("a ") + luaL_typename(L, index));
+        if (!lua_islightuserdata(L, index) || lua_touserdata(L, index))
+          Fail(std::string("a ") + luaL_typename(L, index));
         _writer.Null();
     }
   }
   std::string_view Text() const { return {_buffer.GetString(), _buffer.GetSize()}; }
 
  private:
-  [[noreturn]] static void Fail(const std::string& what) { throw lua::Misuse("rapidjson.encode: " + what + " has no JSON form"); }
+  [[noreturn]] static void Fail(const std::string& what) {
+    throw lua::Misuse("rapidjson.encode: " + what + " has no JSON form");
+  }
 
   void WriteNumber(double value) {
     if (!std::isfinite(value)) Fail("a number that is not finite");
@@ -126,7 +131,8 @@ class Encoder {
   void WriteText(int index, bool isKey) {
     const auto text = lua::Convert<std::string_view>::Read(L, index);
     const auto length = rapidjson::SizeType(text.size());
-    if (!(isKey ? _writer.Key(text.data(), length) : _writer.String(text.data(), length))) Fail("a text that is not UTF-8");
+    if (!(isKey ? _writer.Key(text.data(), length) : _writer.String(text.data(), length)))
+      Fail("a text that is not UTF-8");
   }
 
   // What is marked as one, or has the keys 1 to n and no other. An empty table is an object.
@@ -166,7 +172,8 @@ class Encoder {
     _writer.StartObject();
     for (lua_pushnil(L); lua_next(L, table); lua_pop(L, 1)) {
       const int value = lua_gettop(L);
-      if (const int type = lua_type(L, value - 1); type != LUA_TSTRING && type != LUA_TNUMBER) Fail(std::string("a key of type ") + lua_typename(L, type));
+      if (const int type = lua_type(L, value - 1); type != LUA_TSTRING && type != LUA_TNUMBER)
+        Fail(std::string("a key of type ") + lua_typename(L, type));
       lua_pushvalue(L, value - 1);  // reading a number as text changes it, which the walk could not bear
       WriteText(value + 1, true);
       lua_pop(L, 1);

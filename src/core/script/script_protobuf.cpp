@@ -26,7 +26,8 @@ class Schema {
   // Throws lua::Misuse with a text for the script. What was loaded before stays.
   void Load(std::string_view bytes) {
     pb::FileDescriptorSet set;
-    if (bytes.size() > INT_MAX || !set.ParseFromArray(bytes.data(), int(bytes.size()))) throw lua::Misuse("the schema is damaged");
+    if (bytes.size() > INT_MAX || !set.ParseFromArray(bytes.data(), int(bytes.size())))
+      throw lua::Misuse("the schema is damaged");
     std::map<std::string, const pb::FileDescriptorProto*> files;
     for (const auto& file : set.file()) files[file.name()] = &file;
     while (!files.empty()) Build(files, files.begin()->first);
@@ -37,7 +38,9 @@ class Schema {
     if (!type) throw lua::Misuse("no message type '" + std::string(name) + "' in the schema");
     return *type;
   }
-  std::unique_ptr<Message> New(std::string_view name) { return std::unique_ptr<Message>(_factory.GetPrototype(&Find(name))->New()); }
+  std::unique_ptr<Message> New(std::string_view name) {
+    return std::unique_ptr<Message>(_factory.GetPrototype(&Find(name))->New());
+  }
 
  private:
   // Imports first, whatever the order in the set.
@@ -59,7 +62,9 @@ class Schema {
   pb::DynamicMessageFactory _factory{&_pool};
 };
 
-Schema& SchemaOf(lua_State* L) { return **static_cast<std::unique_ptr<Schema>*>(lua_touserdata(L, lua_upvalueindex(1))); }
+Schema& SchemaOf(lua_State* L) {
+  return **static_cast<std::unique_ptr<Schema>*>(lua_touserdata(L, lua_upvalueindex(1)));
+}
 
 // Between script tables and messages. A field is addressed alike whether it stands alone or in a list: `index` < 0 is
 // the lone one, when writing a list every value is appended.
@@ -156,7 +161,8 @@ class Writer {
 
  private:
   void Need(bool fits, const FieldDescriptor& field) const {
-    if (!fits) throw lua::Misuse(Format("protobuf.encode: {0} can't be {1}", field.full_name(), lua::Any::Read(L, -1).Text()));
+    if (!fits)
+      throw lua::Misuse(Format("protobuf.encode: {0} can't be {1}", field.full_name(), lua::Any::Read(L, -1).Text()));
   }
 
   void FillList(Message& message, const FieldDescriptor& field, int list, int depth) {
@@ -195,7 +201,8 @@ class Writer {
   void Set(Message& message, const FieldDescriptor& field, int index, int depth) {
     const auto& access = *message.GetReflection();
     const auto set = [&](auto lone, auto listed, auto value) {
-      field.is_repeated() ? (access.*listed)(&message, &field, std::move(value)) : (access.*lone)(&message, &field, std::move(value));
+      field.is_repeated() ? (access.*listed)(&message, &field, std::move(value))
+                          : (access.*lone)(&message, &field, std::move(value));
     };
     using R = pb::Reflection;
     switch (field.cpp_type()) {
@@ -218,7 +225,8 @@ class Writer {
         return set(&R::SetString, &R::AddString, std::string(lua::Convert<lua::ByteView>::Read(L, index)));
       case FieldDescriptor::CPPTYPE_MESSAGE:
         Need(lua_istable(L, index), field);
-        Fill(field.is_repeated() ? *access.AddMessage(&message, &field) : *access.MutableMessage(&message, &field), index, depth + 1);
+        Fill(field.is_repeated() ? *access.AddMessage(&message, &field) : *access.MutableMessage(&message, &field),
+             index, depth + 1);
     }
   }
 
@@ -252,7 +260,8 @@ int Load(lua_State* L) {
 
 int Encode(lua_State* L) {
   return lua::Guard(L, [L] {
-    if (lua_type(L, 1) != LUA_TSTRING || !lua_istable(L, 2)) throw lua::Misuse("protobuf.encode takes a type name and a table");
+    if (lua_type(L, 1) != LUA_TSTRING || !lua_istable(L, 2))
+      throw lua::Misuse("protobuf.encode takes a type name and a table");
     const auto message = SchemaOf(L).New(lua::Convert<std::string_view>::Read(L, 1));
     Writer(L).Fill(*message, 2);
     if (!message->IsInitialized())
@@ -281,7 +290,8 @@ int Decode(lua_State* L) {
 
 int OpenProtobufModule(lua_State* L) {
   // What the library complains about belongs on the console like everything else.
-  pb::SetLogHandler([](pb::LogLevel, const char*, int, const std::string& message) { engine::Console::Warning(message); });
+  pb::SetLogHandler(
+      [](pb::LogLevel, const char*, int, const std::string& message) { engine::Console::Warning(message); });
   return lua::Guard(L, [L] {
     using Holder = std::unique_ptr<Schema>;
     lua_createtable(L, 0, 3);
@@ -293,7 +303,8 @@ int OpenProtobufModule(lua_State* L) {
     });
     lua_setfield(L, -2, "__gc");
     lua_setmetatable(L, -2);
-    for (const auto& [name, function] : {std::pair("load", &Load), std::pair("encode", &Encode), std::pair("decode", &Decode)}) {
+    for (const auto& [name, function] :
+         {std::pair("load", &Load), std::pair("encode", &Encode), std::pair("decode", &Decode)}) {
       lua_pushvalue(L, -1);
       lua_pushcclosure(L, function, 1);
       lua_setfield(L, -3, name);

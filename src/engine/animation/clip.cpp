@@ -34,7 +34,8 @@ float AnimationClip::PlaceOf(double time) const {
 std::deque<AnimationState>& Animation::States() {
   if (std::exchange(_areStatesKnown, true)) return _states;
   const auto add = [&](const Ref<AnimationClip>& known) {
-    if (known && !Find(known->Name())) _states.push_back({.name = known->Name(), .clip = known, .wrapMode = known->wrapMode});
+    if (known && !Find(known->Name()))
+      _states.push_back({.name = known->Name(), .clip = known, .wrapMode = known->wrapMode});
   };
   add(clip);
   for (const auto& known : _clips) add(known);

@@ -39,7 +39,8 @@ Color Gradient::Evaluate(float time) const {
     color = Lerp(a.color, b.color, t);
     color.a = 1;
   });
-  Between(alphaKeys, time, [&](const AlphaKey& a, const AlphaKey& b, float t) { color.a = std::lerp(a.alpha, b.alpha, t); });
+  Between(alphaKeys, time,
+          [&](const AlphaKey& a, const AlphaKey& b, float t) { color.a = std::lerp(a.alpha, b.alpha, t); });
   return color;
 }
 

@@ -61,7 +61,8 @@ void Tween::Advance(double now) {
   const float time = float(passes - pass);
   const bool back = loopType == LoopType::BackAndForth && std::fmod(pass, 2) == 1;
   const float at = back ? 1 - time : time;
-  _apply((curve.keys.empty() ? Ease(ease, at) : curve.Evaluate(at)) + (loopType == LoopType::Incremental ? float(pass) : 0.0f));
+  _apply((curve.keys.empty() ? Ease(ease, at) : curve.Evaluate(at)) +
+         (loopType == LoopType::Incremental ? float(pass) : 0.0f));
   Console::Guard(updated);
 
   if (ends && std::exchange(_active, false)) completed();
@@ -90,7 +91,8 @@ TweenPtr Tweens::Move(Transform& node, Space space, float Vector3::*axis, float 
 }
 
 TweenPtr Tweens::Scale(Transform& node, Vector3 end, float duration) {
-  return To(node, [&node] { return node.localScale; }, [&node](Vector3 scale) { node.localScale = scale; }, end, duration);
+  return To(
+      node, [&node] { return node.localScale; }, [&node](Vector3 scale) { node.localScale = scale; }, end, duration);
 }
 
 TweenPtr Tweens::Rotate(Transform& node, Space space, Vector3 endAngles, float duration, RotateMode mode) {

@@ -17,7 +17,8 @@ SoundEvents ParseSoundEvents(const std::string& lines) {
     SoundEvent event;
     if (!(words >> event.length) || !(event.length > 0)) fail(name + " needs its length in seconds");
     event.isLooping = bool(words >> loop);
-    if ((event.isLooping && loop != "loop") || words >> more) fail("behind the length may stand \"loop\", nothing else");
+    if ((event.isLooping && loop != "loop") || words >> more)
+      fail("behind the length may stand \"loop\", nothing else");
     if (!events.emplace(name, event).second) fail(name + " is there already");
   }
   return events;

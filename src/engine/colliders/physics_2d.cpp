@@ -256,7 +256,8 @@ void Physics2D::Move(Rigidbody2D& body, float seconds) {
   if (!std::isfinite(velocity.Length())) velocity = {};
   Transform& place = body.GetTransform();
   if (body.angularVelocity != 0)
-    place.SetRotation((Quaternion::AngleAxis(body.angularVelocity * seconds, {0, 0, 1}) * place.Rotation()).Normalized());
+    place.SetRotation(
+        (Quaternion::AngleAxis(body.angularVelocity * seconds, {0, 0, 1}) * place.Rotation()).Normalized());
 
   const Collider2D* const ball = body.Owner().GetComponent<CircleCollider2D>();
   const bool isSolid = ball && ball->IsActiveAndEnabled();

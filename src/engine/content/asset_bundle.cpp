@@ -65,7 +65,8 @@ class AssetBundle::References final : public RefCodec {
   References(AssetBundle& bundle, std::vector<Loading>& loading) : _bundle(bundle), _loading(loading) {}
 
   Object* Read(const Json& reference) override {
-    const auto name = Text(reference, "asset"), kind = Text(reference, "kind"), component = Text(reference, "component");
+    const auto name = Text(reference, "asset"), kind = Text(reference, "kind"),
+               component = Text(reference, "component");
     AssetBundle* bundle = Bundle(Text(reference, "bundle"));
     if (!name || !bundle) return nullptr;
     auto [entry, last] = bundle->_byName.equal_range(*name);
@@ -116,7 +117,8 @@ AssetBundle::File::~File() {
 
 std::optional<Blob> AssetBundle::File::Read(uint64_t offset, uint64_t size) const {
   if (offset > _size || size > _size - offset) return std::nullopt;
-  if (offset + size <= _start.bytes.size()) return Blob{_start.bytes.substr(size_t(offset), size_t(size)), _start.owner};
+  if (offset + size <= _start.bytes.size())
+    return Blob{_start.bytes.substr(size_t(offset), size_t(size)), _start.owner};
   std::string bytes(size_t(size), '\0');
   if (!ReadAll(_descriptor, bytes.data(), offset, bytes.size())) return std::nullopt;
   return Blob::Of(std::move(bytes));
@@ -134,7 +136,8 @@ AssetBundle* AssetBundle::Open(File file) {
 }
 
 std::shared_ptr<BundleRequest> AssetBundle::OpenAsync(std::filesystem::path file) {
-  return InALaterFrame<BundleRequest>([file = std::move(file)](BundleRequest& request) { request.bundle = Open(file); });
+  return InALaterFrame<BundleRequest>(
+      [file = std::move(file)](BundleRequest& request) { request.bundle = Open(file); });
 }
 
 std::shared_ptr<BundleRequest> AssetBundle::OpenBytesAsync(std::string bytes) {
@@ -196,8 +199,11 @@ Object* AssetBundle::Begin(size_t index, std::vector<Loading>& loading) {
   std::unique_ptr<Asset> asset = entry.damaged ? nullptr : Assets::Make(entry.kind);
   if (!asset) return nullptr;
   JsonDocument fields;
-  const auto text = _file.Read(entry.fields.offset, entry.fields.size), data = _file.Read(entry.data.offset, entry.data.size);
-  if (text) fields.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseNanAndInfFlag>(text->bytes.data(), text->bytes.size());
+  const auto text = _file.Read(entry.fields.offset, entry.fields.size),
+             data = _file.Read(entry.data.offset, entry.data.size);
+  if (text)
+    fields.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseNanAndInfFlag>(text->bytes.data(),
+                                                                                  text->bytes.size());
   entry.damaged = !text || !data || fields.HasParseError() || !fields.IsObject() || !asset->Read(fields, *data);
   if (entry.damaged) return nullptr;
   if (asset->Name().empty()) asset->SetName(_names[index]);

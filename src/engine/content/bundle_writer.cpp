@@ -44,7 +44,8 @@ class BundleWriter::References final : public RefCodec {
     if (!object) return {};
     const auto* component = dynamic_cast<const Component*>(object);
     const auto found = _places.find(component ? &component->Owner() : object);
-    if (found == _places.end()) engine::Refuse("\"" + _writer._id + "\" refers to \"" + object->Name() + "\", which is in no bundle");
+    if (found == _places.end())
+      engine::Refuse("\"" + _writer._id + "\" refers to \"" + object->Name() + "\", which is in no bundle");
     const auto& [bundle, name, kind] = found->second;
     Json reference(rapidjson::kObjectType);
     if (bundle != &_writer) reference.AddMember("bundle", ToJson(bundle->_id, allocator), allocator);
@@ -62,7 +63,8 @@ class BundleWriter::References final : public RefCodec {
   void Include(const BundleWriter& writer) {
     for (const Entry& entry : writer._entries) {
       const auto* asset = dynamic_cast<const Asset*>(entry.object.Target());
-      _places.emplace(entry.object.Target(), Place{&writer, entry.name, asset ? asset->Kind() : engine::Prefab::KindName});
+      _places.emplace(entry.object.Target(),
+                      Place{&writer, entry.name, asset ? asset->Kind() : engine::Prefab::KindName});
     }
   }
 
@@ -114,7 +116,8 @@ BundleWriter& BundleWriter::PrefabText(std::string name, const std::string& text
   engine::PrefabText prefab(name, text);
   prefab.Link([&](std::string_view path, RefCodec::Fits fits) {
     Object* found = Find(path, fits);
-    for (auto other = _dependencies.begin(); !found && other != _dependencies.end(); ++other) found = (*other)->Find(path, fits);
+    for (auto other = _dependencies.begin(); !found && other != _dependencies.end(); ++other)
+      found = (*other)->Find(path, fits);
     return found;
   });
   return Own(std::move(name), std::move(prefab.asset));

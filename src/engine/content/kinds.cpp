@@ -59,7 +59,8 @@ void Assets::RegisterComponents() {
 std::map<std::string, Assets::Maker, std::less<>>& Assets::Kinds() {
   static std::map<std::string, Maker, std::less<>> kinds = [] {
     const auto kind = []<class T>(std::type_identity<T>) {
-      return std::pair<const std::string, Maker>(T::KindName, [] { return std::unique_ptr<Asset>(std::make_unique<T>()); });
+      return std::pair<const std::string, Maker>(T::KindName,
+                                                 [] { return std::unique_ptr<Asset>(std::make_unique<T>()); });
     };
     return std::map<std::string, Maker, std::less<>>{
         kind(std::type_identity<TextAsset>()), kind(std::type_identity<Texture>()), kind(std::type_identity<Sprite>()),

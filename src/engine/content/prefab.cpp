@@ -78,7 +78,8 @@ Json Prefab::Save(const GameObject& root, JsonAllocator& allocator, RefCodec& re
   Json objects(rapidjson::kArrayType);
   for (const GameObject* object : tree.objects) {
     Json saved(rapidjson::kObjectType);
-    saved.AddMember("name", Json(object->Name().data(), rapidjson::SizeType(object->Name().size()), allocator), allocator);
+    saved.AddMember("name", Json(object->Name().data(), rapidjson::SizeType(object->Name().size()), allocator),
+                    allocator);
     if (object != &root)
       saved.AddMember("parent", tree.IndexOf(object->GetTransform().Parent()->Owner()), allocator);
     saved.AddMember("layer", object->Layer(), allocator);
@@ -103,7 +104,8 @@ Json Prefab::Save(const GameObject& root, JsonAllocator& allocator, RefCodec& re
 bool Prefab::Read(const Json& fields, const Blob&) {
   std::vector<int> depths;
   for (const Json& saved : ArrayMember(fields, "objects").GetArray()) {
-    const Json &name = JsonMember(saved, "name"), &parent = JsonMember(saved, "parent"), &layer = JsonMember(saved, "layer");
+    const Json &name = JsonMember(saved, "name"), &parent = JsonMember(saved, "parent"),
+               &layer = JsonMember(saved, "layer");
     if (!name.IsString()) return false;
     std::string text(name.GetString(), name.GetStringLength());
     GameObject* object = _root.get();

@@ -14,9 +14,12 @@ namespace engine {
 namespace {
 
 constexpr int MaxDepth = 200;
-constexpr unsigned Syntax = rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag | rapidjson::kParseIterativeFlag;
+constexpr unsigned Syntax =
+    rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag | rapidjson::kParseIterativeFlag;
 
-[[noreturn]] void FailAt(int line, const std::string& why) { throw std::invalid_argument(std::to_string(line) + ": " + why); }
+[[noreturn]] void FailAt(int line, const std::string& why) {
+  throw std::invalid_argument(std::to_string(line) + ": " + why);
+}
 
 int LineOf(std::string_view text, size_t offset) { return 1 + int(std::ranges::count(text.substr(0, offset), '\n')); }
 
@@ -68,11 +71,14 @@ class PrefabText::References final : public RefCodec {
     _text.Fail(value, isThere ? Quoted(path) + " is of another kind" : "there is no " + Quoted(path));
   }
 
-  void Refuse(const Json& value, std::string_view wanted) override { _text.Fail(value, std::string(wanted) + " is wanted"); }
+  void Refuse(const Json& value, std::string_view wanted) override {
+    _text.Fail(value, std::string(wanted) + " is wanted");
+  }
   void RefuseMembers(const Json& object, const std::vector<std::string_view>& fields) override {
     for (const auto& [name, value] : object.GetObject()) {
       if (std::ranges::find(fields, TextOf(name)) != fields.end() || TextOf(name) == "enabled") continue;
-      _text.Fail(value, "there is no field " + Quoted(TextOf(name)) + (fields.empty() ? "" : ", but " + fields::Listing(fields)));
+      _text.Fail(value, "there is no field " + Quoted(TextOf(name)) +
+                            (fields.empty() ? "" : ", but " + fields::Listing(fields)));
     }
   }
 
@@ -112,11 +118,13 @@ PrefabText::PrefabText(std::string name, const std::string& text, bool isPrefab)
 }
 
 void PrefabText::ReadAsset() {
-  if (!_document.IsObject() || _document.MemberCount() != 1) Fail(_document, "a kind is wanted, such as {\"animation\": {}}");
+  if (!_document.IsObject() || _document.MemberCount() != 1)
+    Fail(_document, "a kind is wanted, such as {\"animation\": {}}");
   const auto& [kind, fields] = *_document.MemberBegin();
   if (!fields.IsObject()) Fail(fields, "the fields of " + std::string(TextOf(kind)) + " are wanted, such as {}");
   asset = Assets::Make(TextOf(kind));
-  if (!asset || !asset->Read(fields, {})) Fail(fields, "there is no kind " + Quoted(TextOf(kind)) + " that can be written");
+  if (!asset || !asset->Read(fields, {}))
+    Fail(fields, "there is no kind " + Quoted(TextOf(kind)) + " that can be written");
 }
 
 // The document doesn't know its lines: a second pass over the text tells them.
@@ -149,7 +157,8 @@ void PrefabText::ReadObject(const Json& json, GameObject& object, int depth) {
   if (!json.IsObject()) Fail(json, "an object is wanted, such as {\"name\": \"title\"}");
   if (depth > MaxDepth) Fail(json, "this is too deep");
   const bool isBelowRectangle = depth > 1 && object.GetTransform().Parent()->Owner().GetComponent<RectTransform>();
-  if (json.HasMember("RectTransform") || (isBelowRectangle && !json.HasMember("Transform"))) object.AddComponent<RectTransform>();
+  if (json.HasMember("RectTransform") || (isBelowRectangle && !json.HasMember("Transform")))
+    object.AddComponent<RectTransform>();
 
   for (const auto& [key, value] : json.GetObject()) {
     const std::string_view name = TextOf(key);
@@ -160,12 +169,15 @@ void PrefabText::ReadObject(const Json& json, GameObject& object, int depth) {
       if (!value.IsBool()) Fail(value, "true or false is wanted");
       object.SetActive(value.GetBool());
     } else if (name == "layer") {
-      const int layer = value.IsString() ? engine::Part<Layers>().Find(TextOf(value)) : value.IsInt() ? value.GetInt() : -1;
+      const int layer = value.IsString() ? engine::Part<Layers>().Find(TextOf(value))
+                        : value.IsInt()  ? value.GetInt()
+                                         : -1;
       if (layer < 0 || layer > 31) Fail(value, "there is no such layer");
       object.SetLayer(layer);
     } else if (name == "children") {
       if (!value.IsArray()) Fail(value, "a list of objects is wanted");
-      for (const Json& child : value.GetArray()) ReadObject(child, GameObject::Create("object", &object.GetTransform()), depth + 1);
+      for (const Json& child : value.GetArray())
+        ReadObject(child, GameObject::Create("object", &object.GetTransform()), depth + 1);
     } else if (value.IsArray()) {
       for (const Json& one : value.GetArray()) ReadComponent(one, name, object);
     } else {
@@ -181,7 +193,9 @@ void PrefabText::ReadComponent(const Json& json, std::string_view type, GameObje
     Fail(json, isKnown ? "the fields of " + std::string(type) + " are wanted, such as {}"
                        : "there is no component or field " + Quoted(type));
   }
-  Component* component = isTransform ? &object.GetTransform() : ComponentType::Find(type) ? object.AddComponent(type) : nullptr;
+  Component* component = isTransform                 ? &object.GetTransform()
+                         : ComponentType::Find(type) ? object.AddComponent(type)
+                                                     : nullptr;
   if (!component) Fail(json, "there is no component " + Quoted(type));
   const Json& enabled = JsonMember(json, "enabled");
   if (enabled.IsBool()) component->SetEnabled(enabled.GetBool());

@@ -105,10 +105,11 @@ struct Sample { std::string name; };
 
 }  // namespace commands
 
-using Command = std::variant<commands::SetTarget, commands::Clear, commands::SetViewport, commands::SetScissor,
-                             commands::SetMatrices, commands::SetDepthBias, commands::SetGlobal, commands::SetGlobalTexture,
-                             commands::SetKeyword, commands::GetTemporary, commands::ReleaseTemporary, commands::Draw,
-                             commands::Blit, commands::Notice, commands::Sample>;
+using Command =
+    std::variant<commands::SetTarget, commands::Clear, commands::SetViewport, commands::SetScissor,
+                 commands::SetMatrices, commands::SetDepthBias, commands::SetGlobal, commands::SetGlobalTexture,
+                 commands::SetKeyword, commands::GetTemporary, commands::ReleaseTemporary, commands::Draw,
+                 commands::Blit, commands::Notice, commands::Sample>;
 
 class CommandBuffer {
  public:

@@ -6,7 +6,9 @@
 
 namespace engine {
 
-bool GpuDevice::HasKeyword(std::string_view keyword) const { return std::ranges::find(_keywords, keyword) != _keywords.end(); }
+bool GpuDevice::HasKeyword(std::string_view keyword) const {
+  return std::ranges::find(_keywords, keyword) != _keywords.end();
+}
 
 void GpuDevice::SetActive(RenderTarget* target) {
   Execute(commands::SetTarget{target ? TargetId(target) : TargetId(), target ? TargetId(target) : TargetId()});
@@ -20,7 +22,8 @@ Texture* GpuDevice::ResolveSource(const TargetId& id) const {
   switch (id.kind) {
     case TargetId::Kind::Texture: return id.texture.Get();
     case TargetId::Kind::Property: return globals.GetTexture(id.name);
-    case TargetId::Kind::Camera: return _state.camera && _state.camera->targetTexture ? _state.camera->targetTexture.Get() : screen.Get();
+    case TargetId::Kind::Camera:
+      return _state.camera && _state.camera->targetTexture ? _state.camera->targetTexture.Get() : screen.Get();
     default: return nullptr;
   }
 }
@@ -56,14 +59,16 @@ void GpuDevice::Run(const commands::GetTemporary& command) {
 }
 
 void GpuDevice::Run(const commands::ReleaseTemporary& command) {
-  if (auto* target = dynamic_cast<RenderTarget*>(globals.GetTexture(command.name))) RenderTarget::ReleaseTemporary(target);
+  if (auto* target = dynamic_cast<RenderTarget*>(globals.GetTexture(command.name)))
+    RenderTarget::ReleaseTemporary(target);
 }
 
 void GpuDevice::Run(const commands::Clear& command) {
   if (_state.isUnseen) return;
   const Rect everything{0, 0, 1 << 20, 1 << 20};
   const PixelArea scissor = PixelArea::Of(_state.scissor.value_or(everything));
-  if (RenderTarget* target = Resolve(_state.target.color); target && command.flags & ClearColor) target->Fill(scissor, command.color);
+  if (RenderTarget* target = Resolve(_state.target.color); target && command.flags & ClearColor)
+    target->Fill(scissor, command.color);
   if (RenderTarget* target = Resolve(_state.target.depth))
     target->FillDepth(scissor, command.flags & ClearDepth ? std::optional(command.depth) : std::nullopt,
                       command.flags & ClearStencil ? std::optional(command.stencil) : std::nullopt);
@@ -89,9 +94,10 @@ void GpuDevice::Run(const commands::Draw& command) {
     return otherwise;
   };
   const bool namesTexture = own && own->Has(shader_names::MainTexture);
-  const Texture* texture = command.options.texture && !namesTexture
-                               ? command.options.texture.Get()
-                               : read(shader_names::MainTexture, Ref<Texture>(globals.GetTexture(shader_names::MainTexture))).Get();
+  const Texture* texture =
+      command.options.texture && !namesTexture
+          ? command.options.texture.Get()
+          : read(shader_names::MainTexture, Ref<Texture>(globals.GetTexture(shader_names::MainTexture))).Get();
   const Vector4 tint = read(shader_names::Tint, Vector4{1, 1, 1, 1});
   const Vector4 move = read(shader_names::MainTextureST, Vector4{1, 1, 0, 0});
   RenderState state = material ? RenderState::Of(*material) : RenderState();

@@ -95,7 +95,9 @@ class GpuDevice {
   void Run(const commands::SetMatrices& command);
   void Run(const commands::SetDepthBias&) {}  // for shadows, which have no pixels
   void Run(const commands::SetGlobal& command) { globals.Set(command.name, command.value); }
-  void Run(const commands::SetGlobalTexture& command) { globals.SetTexture(command.name, ResolveSource(command.texture)); }
+  void Run(const commands::SetGlobalTexture& command) {
+    globals.SetTexture(command.name, ResolveSource(command.texture));
+  }
   void Run(const commands::SetKeyword& command);
   void Run(const commands::GetTemporary& command);
   void Run(const commands::ReleaseTemporary& command);

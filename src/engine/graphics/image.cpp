@@ -13,7 +13,9 @@ namespace engine {
 static_assert(sizeof(Color32) == 4);
 
 Color32 ToColor32(const Color& color) {
-  const auto byte = [](float share) { return share > 0 ? uint8_t(std::nearbyint(std::min(share, 1.0f) * 255)) : uint8_t(0); };
+  const auto byte = [](float share) {
+    return share > 0 ? uint8_t(std::nearbyint(std::min(share, 1.0f) * 255)) : uint8_t(0);
+  };
   return {byte(color.r), byte(color.g), byte(color.b), byte(color.a)};
 }
 

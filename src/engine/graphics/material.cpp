@@ -11,7 +11,9 @@ Material::Material(const Material& original)
     : AssetOf(), shader(original.shader), renderQueue(original.renderQueue), keywords(original.keywords),
       properties(original.properties) {}
 
-bool Material::HasKeyword(std::string_view keyword) const { return std::ranges::find(keywords, keyword) != keywords.end(); }
+bool Material::HasKeyword(std::string_view keyword) const {
+  return std::ranges::find(keywords, keyword) != keywords.end();
+}
 
 void Material::SetKeyword(std::string_view keyword, bool on) {
   if (on == HasKeyword(keyword)) return;
@@ -48,7 +50,9 @@ void Material::Link(const Json& fields, RefCodec& refs) {
       for (const auto& member : members.GetObject())
         set(PropertyId(std::string_view(member.name.GetString(), member.name.GetStringLength())), member.value);
   };
-  each("floats", [&](PropertyId id, const Json& value) { if (value.IsNumber()) SetFloat(id, float(value.GetDouble())); });
+  each("floats", [&](PropertyId id, const Json& value) {
+    if (value.IsNumber()) SetFloat(id, float(value.GetDouble()));
+  });
   each("vectors", [&](PropertyId id, const Json& value) {
     if (!value.IsArray()) return;
     float parts[4] = {0, 0, 0, 1};
@@ -61,9 +65,9 @@ void Material::Link(const Json& fields, RefCodec& refs) {
 
 RenderState RenderState::Of(const Material& material) {
   static const PropertyId source = "_SrcBlend", destination = "_DstBlend", cull = "_Cull", depthWrite = "_ZWrite",
-                          depthTest = "_ZTest", colorMask = "_ColorMask", reference = "_Stencil", compare = "_StencilComp",
-                          pass = "_StencilOp", fail = "_StencilFail", depthFail = "_StencilZFail",
-                          readMask = "_StencilReadMask", writeMask = "_StencilWriteMask";
+                          depthTest = "_ZTest", colorMask = "_ColorMask", reference = "_Stencil",
+                          compare = "_StencilComp", pass = "_StencilOp", fail = "_StencilFail",
+                          depthFail = "_StencilZFail", readMask = "_StencilReadMask", writeMask = "_StencilWriteMask";
   const PropertyBlock& values = material.properties;
   // Nonsense from content stays inside the enumeration.
   const auto choice = [&]<class T>(PropertyId id, T otherwise, T last) {

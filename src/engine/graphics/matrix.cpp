@@ -61,7 +61,9 @@ Matrix4x4 Matrix4x4::Inverse() const {
   return inverse;
 }
 
-Matrix4x4 Matrix4x4::Translate(Vector3 by) { return {{{{1, 0, 0, by.x}, {0, 1, 0, by.y}, {0, 0, 1, by.z}, {0, 0, 0, 1}}}}; }
+Matrix4x4 Matrix4x4::Translate(Vector3 by) {
+  return {{{{1, 0, 0, by.x}, {0, 1, 0, by.y}, {0, 0, 1, by.z}, {0, 0, 0, 1}}}};
+}
 Matrix4x4 Matrix4x4::Scale(Vector3 by) { return {{{{by.x, 0, 0, 0}, {0, by.y, 0, 0}, {0, 0, by.z, 0}, {0, 0, 0, 1}}}}; }
 Matrix4x4 Matrix4x4::Rotate(const Quaternion& by) { return Place({}, by, {1, 1, 1}); }
 
@@ -81,13 +83,15 @@ Matrix4x4 Matrix4x4::Ortho(float left, float right, float bottom, float top, flo
 
 Matrix4x4 Matrix4x4::Perspective(float fieldOfView, float aspect, float near, float far) {
   const float y = 1 / std::tan(fieldOfView * 0.5f * Deg2Rad), depth = far - near;
-  return {{{{y / aspect, 0, 0, 0}, {0, y, 0, 0}, {0, 0, -(far + near) / depth, -2 * far * near / depth}, {0, 0, -1, 0}}}};
+  return {
+      {{{y / aspect, 0, 0, 0}, {0, y, 0, 0}, {0, 0, -(far + near) / depth, -2 * far * near / depth}, {0, 0, -1, 0}}}};
 }
 
 Matrix4x4 Matrix4x4::LocalToWorld(const Transform& transform) {
   const auto place = [](const Transform& t) { return Place(t.localPosition, t.localRotation, t.localScale); };
   Matrix4x4 matrix = place(transform);
-  for (const Transform* parent = transform.Parent(); parent; parent = parent->Parent()) matrix = place(*parent) * matrix;
+  for (const Transform* parent = transform.Parent(); parent; parent = parent->Parent())
+    matrix = place(*parent) * matrix;
   return matrix;
 }
 

@@ -196,7 +196,8 @@ bool Rasteriser::Begin(RenderTarget& target, RenderTarget* depth, const Rect& vi
   const PixelArea view = PixelArea::Of(viewport);
   _area = area.Within({0, 0, target.Width(), target.Height()}).Within(view);
   // The grid's numbers hold no larger view.
-  if (_area.Empty() || view.right - view.left > 2 * MaxTargetSide || view.top - view.bottom > 2 * MaxTargetSide) return false;
+  if (_area.Empty() || view.right - view.left > 2 * MaxTargetSide || view.top - view.bottom > 2 * MaxTargetSide)
+    return false;
   _target = &target;
   _depthTarget = depth && depth->Width() == target.Width() && depth->Height() == target.Height() ? depth : nullptr;
   _viewport = viewport;
@@ -306,7 +307,8 @@ void Rasteriser::Fill(const Point& a, const Point& given, const Point& other) {
   std::array<Plane, 4> colour;
   for (size_t i = 0; i < 4; ++i) {
     const double first = colourOf(a, i), tolerance = 1e-4;
-    if (std::abs(colourOf(b, i) - first) > tolerance || std::abs(colourOf(c, i) - first) > tolerance) span.isTinted = true;
+    if (std::abs(colourOf(b, i) - first) > tolerance || std::abs(colourOf(c, i) - first) > tolerance)
+      span.isTinted = true;
     colour[i] = plane(a.colour[i] * whole, b.colour[i] * whole, c.colour[i] * whole);
     span.colourStep[i] = colour[i].perX;
   }
@@ -357,12 +359,18 @@ void Rasteriser::Line(const Corner& a, const Corner& b) {
   const int first = length > 0 ? int(std::ceil(startsAt - 0.5)) : int(std::floor(startsAt - 0.5));
   for (int i = first; (i + 0.5 - startsAt - length) * step < 0; i += step) {
     const double share = (i + 0.5 - startsAt) / length;
-    const int other = int(std::floor(double(isFlat ? from.y : from.x) / SubPixels + (isFlat ? acrossY : acrossX) * share));
+    const int other =
+        int(std::floor(double(isFlat ? from.y : from.x) / SubPixels + (isFlat ? acrossY : acrossX) * share));
     const int x = isFlat ? i : other, y = isFlat ? other : i;
     if (x < _area.left || x >= _area.right || y < _area.bottom || y >= _area.top) continue;
     const auto mix = [&](double one, double two) { return one + (two - one) * share; };
-    Span span{.x = x, .y = y, .count = 1, .depth = mix(from.depth, to.depth), .inverseW = mix(from.inverseW, to.inverseW),
-              .u = mix(from.u, to.u), .v = mix(from.v, to.v)};
+    Span span{.x = x,
+              .y = y,
+              .count = 1,
+              .depth = mix(from.depth, to.depth),
+              .inverseW = mix(from.inverseW, to.inverseW),
+              .u = mix(from.u, to.u),
+              .v = mix(from.v, to.v)};
     float colour[4];
     for (size_t j = 0; j < 4; ++j) colour[j] = float(mix(from.colour[j], to.colour[j]) / span.inverseW);
     span.tint = Pack({colour[0], colour[1], colour[2], colour[3]});
@@ -423,10 +431,14 @@ void Rasteriser::Shade(const Span& span) {
     // Smooth sampling mixes the texels whose centres lie around the place, in steps of 1/256: rounded here.
     const double offset = (_texture->filterMode == FilterMode::Point ? 0 : 0.5) - 1.0 / 512;
     if (span.inverseWStep == 0)
-      Sample(EvenCoordinates{ToFixed(span.u / span.inverseW - offset, 1 << 29), ToFixed(span.v / span.inverseW - offset, 1 << 29),
-                             ToFixed(span.uStep / span.inverseW, 1 << 15), ToFixed(span.vStep / span.inverseW, 1 << 15)}, count);
+      Sample(
+          EvenCoordinates{ToFixed(span.u / span.inverseW - offset, 1 << 29),
+                          ToFixed(span.v / span.inverseW - offset, 1 << 29),
+                          ToFixed(span.uStep / span.inverseW, 1 << 15), ToFixed(span.vStep / span.inverseW, 1 << 15)},
+          count);
     else
-      Sample(SlantedCoordinates{span.u, span.v, span.inverseW, span.uStep, span.vStep, span.inverseWStep, offset}, count);
+      Sample(SlantedCoordinates{span.u, span.v, span.inverseW, span.uStep, span.vStep, span.inverseWStep, offset},
+             count);
   }
   if (!span.isTinted) {
     if (span.tint != ~0u)
@@ -438,7 +450,8 @@ void Rasteriser::Shade(const Span& span) {
   double inverseW = span.inverseW;
   for (int i = 0; i < span.count; ++i) {
     const double w = 1 / inverseW;
-    pixels[i] = Modulate(pixels[i], Pack({float(colour[0] * w), float(colour[1] * w), float(colour[2] * w), float(colour[3] * w)}));
+    pixels[i] = Modulate(
+        pixels[i], Pack({float(colour[0] * w), float(colour[1] * w), float(colour[2] * w), float(colour[3] * w)}));
     for (size_t j = 0; j < 4; ++j) colour[j] += span.colourStep[j];
     inverseW += span.inverseWStep;
   }
@@ -467,7 +480,8 @@ void Rasteriser::Sample(Texel texel, Coordinates at, int count) {
     // Texel for pixel, as most sprites are drawn: the row as it stands.
     constexpr int64_t Step = One >> 8, Hair = Step >> 2;
     const int64_t column = at.u >> 32, row = at.v >> 32;
-    const bool isOnTexels = _texture->filterMode == FilterMode::Point || ((at.u & (One - 1)) < Step && (at.v & (One - 1)) < Step);
+    const bool isOnTexels =
+        _texture->filterMode == FilterMode::Point || ((at.u & (One - 1)) < Step && (at.v & (One - 1)) < Step);
     if (isOnTexels && std::abs(at.uStep - One) < Hair / count && std::abs(at.vStep) < Hair / count && column >= 0 &&
         column + count <= width && row >= 0 && row < height) {
       const size_t first = size_t(row) * size_t(width) + size_t(column);
@@ -496,11 +510,13 @@ void Rasteriser::Sample(Texel texel, Coordinates at, int count) {
       high = size_t(Wrapped(row + 1, height, wrap)) * size_t(width);
     }
     const uint64_t both = across * up >> 8;
-    const std::array<uint32_t, 4> colours{texel(low + left), texel(low + right), texel(high + left), texel(high + right)};
+    const std::array<uint32_t, 4> colours{texel(low + left), texel(low + right), texel(high + left),
+                                          texel(high + right)};
     const std::array<uint64_t, 4> shares{256 - across - up + both, across - both, up - both, both};
     if (showsSeen && (colours[0] & colours[1] & colours[2] & colours[3]) < Opaque) pixels[i] = MixSeen(colours, shares);
-    else pixels[i] = Gather(Spread(colours[0]) * shares[0] + Spread(colours[1]) * shares[1] + Spread(colours[2]) * shares[2] +
-                            Spread(colours[3]) * shares[3]);
+    else
+      pixels[i] = Gather(Spread(colours[0]) * shares[0] + Spread(colours[1]) * shares[1] +
+                         Spread(colours[2]) * shares[2] + Spread(colours[3]) * shares[3]);
   }
 }
 
@@ -517,7 +533,8 @@ void Rasteriser::Test(const Span& span) {
       const uint8_t next = Applied(op, _stencil[place], stencil.reference);
       _stencil[place] = uint8_t((_stencil[place] & ~stencil.writeMask) | (next & stencil.writeMask));
     };
-    if (_stencil && !Passes(stencil.compare, stencil.reference & stencil.readMask, _stencil[place] & stencil.readMask)) {
+    if (_stencil &&
+        !Passes(stencil.compare, stencil.reference & stencil.readMask, _stencil[place] & stencil.readMask)) {
       passed = false;
       store(stencil.fail);
       continue;
@@ -537,7 +554,8 @@ void Rasteriser::Blend(int x, int y, int count, const uint32_t* source) {
   if (!_pixels || !_state.colorMask) return;
   const PixelFormat format = _target->Format();
   const size_t first = size_t(y) * size_t(_target->Width()) + size_t(x);
-  const bool replaces = _state.source == BlendFactor::One && _state.destination == BlendFactor::Zero && _state.colorMask == 15;
+  const bool replaces =
+      _state.source == BlendFactor::One && _state.destination == BlendFactor::Zero && _state.colorMask == 15;
 
   // One-byte targets are widened for the sum.
   const int narrow = format == PixelFormat::R8 ? 0 : format == PixelFormat::Alpha8 ? 24 : -1;

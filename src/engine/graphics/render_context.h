@@ -107,7 +107,9 @@ class RenderContext {
   // Whether a picture of the camera would be kept by anybody, or is looked into.
   bool IsWanted(const Camera& camera) const;
   // Noted in the device's log, in order with the rest; none of them has pixels of its own.
-  void DrawShadows(const CullResults& results) { device.Note(commands::Notice::Kind::DrawShadows, results.camera.Get()); }
+  void DrawShadows(const CullResults& results) {
+    device.Note(commands::Notice::Kind::DrawShadows, results.camera.Get());
+  }
   void DrawSkybox(const Camera& camera) { device.Note(commands::Notice::Kind::DrawSkybox, &camera); }
   bool HasShadowCasters(const CullResults& results) const;
   void InvokeObjectCallbacks(const Camera& camera) { device.Note(commands::Notice::Kind::ObjectCallbacks, &camera); }

@@ -20,7 +20,16 @@ enum class BlendFactor {
 };
 enum class CullMode { Off, Front, Back };
 enum class Compare { Disabled, Never, Less, Equal, LessEqual, Greater, NotEqual, GreaterEqual, Always };
-enum class StencilOp { Keep, Zero, Replace, IncrementSaturate, DecrementSaturate, Invert, IncrementWrap, DecrementWrap };
+enum class StencilOp {
+  Keep,
+  Zero,
+  Replace,
+  IncrementSaturate,
+  DecrementSaturate,
+  Invert,
+  IncrementWrap,
+  DecrementWrap
+};
 
 struct StencilState {
   bool enabled = false;

@@ -7,7 +7,8 @@
 namespace engine {
 
 PixelArea PixelArea::Within(const PixelArea& other) const {
-  return {std::max(left, other.left), std::max(bottom, other.bottom), std::min(right, other.right), std::min(top, other.top)};
+  return {std::max(left, other.left), std::max(bottom, other.bottom), std::min(right, other.right),
+          std::min(top, other.top)};
 }
 
 PixelArea PixelArea::Of(const Rect& rect) {
@@ -55,9 +56,12 @@ static void FillArea(T* pixels, int width, const PixelArea& area, const T& value
 
 void RenderTarget::Fill(const PixelArea& wanted, Color colour) {
   const PixelArea area = wanted.Within({0, 0, Width(), Height()});
-  const auto byte = [](float share) { return uint8_t(share > 0 ? std::min(share, 1.0f) * 255 + 0.5f : 0); };  // none for NaN
+  const auto byte = [](float share) {
+    return uint8_t(share > 0 ? std::min(share, 1.0f) * 255 + 0.5f : 0);
+  };  // none for NaN
   const Color32 pixel{byte(colour.r), byte(colour.g), byte(colour.b), byte(colour.a)};
-  if (BytesPerPixel(Format()) == 1) FillArea(BytesToWrite(), Width(), area, Format() == PixelFormat::R8 ? pixel.r : pixel.a);
+  if (BytesPerPixel(Format()) == 1)
+    FillArea(BytesToWrite(), Width(), area, Format() == PixelFormat::R8 ? pixel.r : pixel.a);
   else FillArea(reinterpret_cast<Color32*>(BytesToWrite()), Width(), area, pixel);
 }
 

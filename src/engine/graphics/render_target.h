@@ -26,7 +26,8 @@ struct TargetDescriptor {
   PixelFormat format = PixelFormat::RGBA32;
   int depthBits = 0;  // 24 and more: with a stencil
   int samples = 1;
-  bool mipMaps = false, autoMipMaps = false, bindSamples = false, randomWrite = false, dynamicScale = false, sRgb = false;
+  bool mipMaps = false, autoMipMaps = false, bindSamples = false, randomWrite = false, dynamicScale = false,
+       sRgb = false;
   int dimension = 2, memoryless = 0;
   friend bool operator==(const TargetDescriptor&, const TargetDescriptor&) = default;
 };
@@ -52,7 +53,8 @@ class RenderTarget : public Texture {
 
   // For a while. Nothing is kept for the next one: making a target costs next to nothing until it is drawn on. Null when
   // the size is no size or exceeds what a picture may hold.
-  static RenderTarget* GetTemporary(int width, int height, PixelFormat format = PixelFormat::RGBA32, int depthBits = 0) {
+  static RenderTarget* GetTemporary(int width, int height, PixelFormat format = PixelFormat::RGBA32,
+                                    int depthBits = 0) {
     return GetTemporary({.width = width, .height = height, .format = format, .depthBits = depthBits});
   }
   static RenderTarget* GetTemporary(const TargetDescriptor& descriptor);

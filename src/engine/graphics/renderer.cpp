@@ -93,8 +93,9 @@ int MeshRenderer::PartCount() const {
 void MeshRenderer::Record(const Camera&, int part, CommandBuffer& commands) {
   const Mesh* mesh = GetMesh();
   if (!mesh) return;
-  commands.DrawMesh(*mesh, Matrix4x4::LocalToWorld(GetTransform()), PartMaterial(part),
-                    {.part = part, .properties = _properties, .texture = Owner().GetComponent<MeshSource>()->MainTexture()});
+  commands.DrawMesh(
+      *mesh, Matrix4x4::LocalToWorld(GetTransform()), PartMaterial(part),
+      {.part = part, .properties = _properties, .texture = Owner().GetComponent<MeshSource>()->MainTexture()});
 }
 
 std::optional<Bounds> LineRenderer::WorldBounds() const {

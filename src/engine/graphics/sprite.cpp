@@ -13,13 +13,14 @@ struct Strip {
 };
 
 // One axis: both borders as they are, what lies between them stretched or repeated.
-std::vector<Strip> Strips(float start, float length, float uvStart, float uvLength, float pixels, float before, float after,
-                          float unitsPerPixel, SpriteDrawMode mode) {
+std::vector<Strip> Strips(float start, float length, float uvStart, float uvLength, float pixels, float before,
+                          float after, float unitsPerPixel, SpriteDrawMode mode) {
   if (mode == SpriteDrawMode::Simple || !(pixels > 0)) return {{start, start + length, uvStart, uvStart + uvLength}};
   // Borders that don't fit shrink together.
   const float borders = (before + after) * unitsPerPixel, shrunk = borders > length ? length / borders : 1;
   const float left = start + before * unitsPerPixel * shrunk, right = start + length - after * unitsPerPixel * shrunk;
-  const float uvPixel = uvLength / pixels, uvLeft = uvStart + before * uvPixel, uvRight = uvStart + uvLength - after * uvPixel;
+  const float uvPixel = uvLength / pixels, uvLeft = uvStart + before * uvPixel,
+              uvRight = uvStart + uvLength - after * uvPixel;
   std::vector<Strip> strips{{start, left, uvStart, uvLeft}};
   const float tile = (pixels - before - after) * unitsPerPixel;
   constexpr float MostTiles = 256;
@@ -37,11 +38,14 @@ std::vector<Strip> Strips(float start, float length, float uvStart, float uvLeng
 
 }  // namespace
 
-void AddSprite(Geometry& shape, const Sprite& sprite, const Rect& area, Color color, SpriteDrawMode mode, float unitsPerPixel) {
+void AddSprite(Geometry& shape, const Sprite& sprite, const Rect& area, Color color, SpriteDrawMode mode,
+               float unitsPerPixel) {
   const Rect uv = sprite.UvRect();
   const Vector4& border = sprite.border;
-  const auto columns = Strips(area.x, area.width, uv.x, uv.width, sprite.rect.width, border.x, border.z, unitsPerPixel, mode);
-  const auto rows = Strips(area.y, area.height, uv.y, uv.height, sprite.rect.height, border.y, border.w, unitsPerPixel, mode);
+  const auto columns =
+      Strips(area.x, area.width, uv.x, uv.width, sprite.rect.width, border.x, border.z, unitsPerPixel, mode);
+  const auto rows =
+      Strips(area.y, area.height, uv.y, uv.height, sprite.rect.height, border.y, border.w, unitsPerPixel, mode);
   for (const Strip& y : rows)
     for (const Strip& x : columns)
       shape.AddQuad({{x.from, y.from, 0}, {x.from, y.to, 0}, {x.to, y.to, 0}, {x.to, y.from, 0}},

@@ -70,7 +70,8 @@ Phone::~Phone() { Player::Current().beforeLateFrame.Remove({this, &Phone::Step})
 void Phone::AddActivityMethods() {
   const auto add = [this](const char* name, size_t count, Method method) {
     methods[name] = [name, count, method = std::move(method)](const HostArguments& arguments) {
-      if (arguments.size() != count) throw HostError(std::string(name) + " wants " + std::to_string(count) + " arguments");
+      if (arguments.size() != count)
+        throw HostError(std::string(name) + " wants " + std::to_string(count) + " arguments");
       return method(arguments);
     };
   };

@@ -48,7 +48,10 @@ bool Preferences::Save() {
   for (const auto& [key, value] : _values) {
     const int* number = std::get_if<int>(&value);
     const float* real = std::get_if<float>(&value);
-    document.AddMember(text(key), number ? Json(*number) : real ? Json(double(*real)) : text(std::get<std::string>(value)),
+    document.AddMember(text(key),
+                       number ? Json(*number)
+                       : real ? Json(double(*real))
+                              : text(std::get<std::string>(value)),
                        allocator);
   }
   std::error_code ignored;  // the write below tells

@@ -41,7 +41,8 @@ inline constexpr auto EnumNamesBelowZero = code_names::AllOf<E, -8>(std::make_in
 template <class E, class F>
 void ForEachName(F&& call) {
   for (int value = -8; value < 64; ++value)
-    if (const std::string_view name = value < 0 ? EnumNamesBelowZero<E>[size_t(value + 8)] : EnumNames<E>[size_t(value)];
+    if (const std::string_view name =
+            value < 0 ? EnumNamesBelowZero<E>[size_t(value + 8)] : EnumNames<E>[size_t(value)];
         !name.empty())
       call(name, E(value));
 }

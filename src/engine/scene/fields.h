@@ -104,7 +104,8 @@ template <class T>
 void Load(T& to, const Json& from, RefCodec& refs) {
   if constexpr (IsRef<T>) {
     using Target = typename RefTarget<T>::Type;
-    to = dynamic_cast<Target*>(refs.ReadFitting(from, [](const Object* o) { return dynamic_cast<const Target*>(o) != nullptr; }));
+    to = dynamic_cast<Target*>(
+        refs.ReadFitting(from, [](const Object* o) { return dynamic_cast<const Target*>(o) != nullptr; }));
   } else if constexpr (IsVector<T>::value) {
     if (!from.IsArray()) return refs.Refuse(from, "a list");
     to.clear();

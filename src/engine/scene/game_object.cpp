@@ -61,7 +61,8 @@ void GameObject::Attach(std::unique_ptr<Component> component, const ComponentTyp
   if (auto* transform = ComponentCast<Transform>(component.get()); transform && _transform) {
     ReplaceTransform(*transform);
     std::swap(_components.front(), component);
-    if (Player::Exists()) Player::Current()._graveyard.push_back(std::move(component));  // tools build content without one
+    if (Player::Exists())
+      Player::Current()._graveyard.push_back(std::move(component));  // tools build content without one
   } else {
     _components.push_back(std::move(component));
   }

@@ -71,5 +71,7 @@ struct std::hash<engine::Ref<T>> {
 // As keys, dead objects stay apart, though == calls all that is missing equal.
 template <class T>
 struct std::equal_to<engine::Ref<T>> {
-  bool operator()(const engine::Ref<T>& a, const engine::Ref<T>& b) const noexcept { return a.Identity() == b.Identity(); }
+  bool operator()(const engine::Ref<T>& a, const engine::Ref<T>& b) const noexcept {
+    return a.Identity() == b.Identity();
+  }
 };

@@ -112,8 +112,10 @@ struct Routine::promise_type {
   Awaiter await_transform(Until wait) { return Wait({std::move(wait)}); }
   Awaiter await_transform(RoutineHandle other);
   Awaiter await_transform(AsyncOperationPtr operation);
-  template <class T> requires std::derived_from<T, AsyncOperation>
-  Awaiter await_transform(std::shared_ptr<T> operation) { return await_transform(AsyncOperationPtr(std::move(operation))); }
+  template <class T>
+  requires std::derived_from<T, AsyncOperation> Awaiter await_transform(std::shared_ptr<T> operation) {
+    return await_transform(AsyncOperationPtr(std::move(operation)));
+  }
   // Runs on the same host, as part of the waiting routine.
   Awaiter await_transform(Routine inner);
 

@@ -94,7 +94,8 @@ void Scenes::EndRoots(Scene& scene) {
   std::vector<Ref<GameObject>> leaving;
   for (const auto& root : scene._roots) leaving.push_back(root.get());
   for (const auto& root : leaving) {
-    const bool stillHere = root && !root->GetTransform().Parent() && root->_scene == &scene;  // a hook may have moved it
+    const bool stillHere =
+        root && !root->GetTransform().Parent() && root->_scene == &scene;  // a hook may have moved it
     if (stillHere && !root->_dying) root->End();
   }
   for (auto& root : scene._roots)
@@ -105,7 +106,8 @@ void Scenes::EndRoots(Scene& scene) {
 void Scenes::Remove(Scene& scene) {
   const auto leave = [&] {
     if (_active != &scene) return;
-    const auto other = std::find_if(std::next(_scenes.rbegin()), _scenes.rend(), [&](const auto& s) { return s.get() != &scene; });
+    const auto other =
+        std::find_if(std::next(_scenes.rbegin()), _scenes.rend(), [&](const auto& s) { return s.get() != &scene; });
     _active = other == _scenes.rend() ? &Add({}) : other->get();
   };
   leave();

@@ -86,8 +86,8 @@ void EventSystem::RaycastAll(const PointerEventData& event, std::vector<RaycastR
   const auto place = [&](const RaycastResult& result) {
     const Camera* camera = result.EventCamera();
     const Canvas* canvas = Canvas::Of(*result.module);
-    return std::tuple(!camera, camera ? sound(camera->depth) : 0, result.sortingLayer, result.sortingOrder, -sound(result.distance),
-                      canvas ? canvas->SortingCanvas().InstanceId() : 0, result.depth);
+    return std::tuple(!camera, camera ? sound(camera->depth) : 0, result.sortingLayer, result.sortingOrder,
+                      -sound(result.distance), canvas ? canvas->SortingCanvas().InstanceId() : 0, result.depth);
   };
   std::ranges::sort(results, [&](const RaycastResult& a, const RaycastResult& b) { return place(a) > place(b); });
 }
@@ -128,7 +128,8 @@ void EventSystem::OnFrame() {
     event.pointerCurrentRaycast = hits.empty() ? RaycastResult{.screenPosition = event.position} : hits.front();
     if (begins) Press(event);
     else Move(event);
-    if (touch.phase >= TouchPhase::Ended && _fingers.erase(touch.fingerId)) Release(event, touch.phase == TouchPhase::Cancelled);
+    if (touch.phase >= TouchPhase::Ended && _fingers.erase(touch.fingerId))
+      Release(event, touch.phase == TouchPhase::Cancelled);
   }
 }
 
@@ -173,7 +174,8 @@ void EventSystem::Move(PointerEventData& event) {
 void EventSystem::Release(PointerEventData& event, bool cancelled) {
   Execute<PointerUpHandler>(event.pointerPress.Get(), event);
   GameObject* const under = GetEventHandler<PointerClickHandler>(event.pointerCurrentRaycast.gameObject.Get());
-  if (!cancelled && event.eligibleForClick && under && event.pointerClick == under) Execute<PointerClickHandler>(under, event);
+  if (!cancelled && event.eligibleForClick && under && event.pointerClick == under)
+    Execute<PointerClickHandler>(under, event);
   event.eligibleForClick = false;
   if (std::exchange(event.dragging, false)) Execute<EndDragHandler>(event.pointerDrag.Get(), event);
   event.pointerPress = event.rawPointerPress = event.pointerClick = event.pointerDrag = nullptr;

@@ -70,7 +70,8 @@ Glyph Font::GetGlyph(char32_t character, int pixels, FontStyle style) {
   const Painted& painted = found->second;
   const float scale = float(std::max(pixels, 1)) / float(key.pixels);
   const Rect& box = painted.box;
-  Glyph glyph{GetAdvance(character, pixels, style), {box.x * scale, box.y * scale, box.width * scale, box.height * scale}, {}};
+  Glyph glyph{
+      GetAdvance(character, pixels, style), {box.x * scale, box.y * scale, box.width * scale, box.height * scale}, {}};
   if (_texture && box.width > 0) {
     const float width = float(_texture->Width()), height = float(_texture->Height());
     glyph.uv = {float(painted.x) / width, float(painted.y) / height, box.width / width, box.height / height};

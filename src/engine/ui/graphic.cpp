@@ -29,7 +29,8 @@ Material& Graphic::StandardMaterial() {
   Ref<Material>& material = Part<Standard>().material;
   if (!material) {
     Shader* shader = Shader::Find("UI/Default");
-    material = &Assets::Create<Material>("Default UI Material", shader ? shader : &Assets::Create<Shader>("UI/Default"));
+    material =
+        &Assets::Create<Material>("Default UI Material", shader ? shader : &Assets::Create<Shader>("UI/Default"));
   }
   return *material;
 }

@@ -47,8 +47,12 @@ class Gui {
     return isOn;
   }
   // The text as the user has left it.
-  std::string TextField(Rect area, std::string text, const GuiStyle& style) { return Edit(Kind::TextField, area, std::move(text), style); }
-  std::string TextArea(Rect area, std::string text, const GuiStyle& style) { return Edit(Kind::TextArea, area, std::move(text), style); }
+  std::string TextField(Rect area, std::string text, const GuiStyle& style) {
+    return Edit(Kind::TextField, area, std::move(text), style);
+  }
+  std::string TextArea(Rect area, std::string text, const GuiStyle& style) {
+    return Edit(Kind::TextArea, area, std::move(text), style);
+  }
   // The scroll position as the user has left it. What follows, until the end, lies inside.
   Vector2 BeginScrollView(Rect area, Vector2 position, Rect content) {
     Add({Kind::ScrollView, area, {}, {}, false, content});

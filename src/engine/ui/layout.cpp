@@ -32,7 +32,9 @@ float Ask(const RectTransform& rect, Axis axis, float (LayoutSource::*question)(
   return answer;
 }
 
-RectTransform* RectAt(const RectTransform& parent, int index) { return ComponentCast<RectTransform>(parent.GetChild(index)); }
+RectTransform* RectAt(const RectTransform& parent, int index) {
+  return ComponentCast<RectTransform>(parent.GetChild(index));
+}
 
 void Calculate(RectTransform& rect, Axis axis) {
   if (!rect.Owner().ActiveInHierarchy()) return;
@@ -162,8 +164,11 @@ void LinearLayoutGroup::SetLayout(Axis axis) {
   const float rest = inside + PaddingOf(axis) - whole.preferred;
   const float extra = Expands(axis) && rest > 0 ? rest / float(children.size()) : 0;
   // What is too narrow for what they prefer takes from all alike.
-  const float shrink = rest < 0 && whole.preferred > whole.min ? std::min(-rest / (whole.preferred - whole.min), 1.0f) : 0;
-  float at = Start(axis, extra > 0 ? inside : std::min(whole.preferred - PaddingOf(axis), std::max(inside, whole.min - PaddingOf(axis))));
+  const float shrink =
+      rest < 0 && whole.preferred > whole.min ? std::min(-rest / (whole.preferred - whole.min), 1.0f) : 0;
+  float at = Start(
+      axis,
+      extra > 0 ? inside : std::min(whole.preferred - PaddingOf(axis), std::max(inside, whole.min - PaddingOf(axis))));
   for (RectTransform* child : children) {
     const Sizes sizes = Measure(*child, axis);
     const float size = sizes.preferred + (sizes.min - sizes.preferred) * shrink;
@@ -174,15 +179,19 @@ void LinearLayoutGroup::SetLayout(Axis axis) {
 }
 
 int GridLayoutGroup::Columns() const {
-  const float inside = GetRect()->LocalRect().width - PaddingOf(Axis::Horizontal) + spacing.x, step = cellSize.x + spacing.x;
+  const float inside = GetRect()->LocalRect().width - PaddingOf(Axis::Horizontal) + spacing.x,
+              step = cellSize.x + spacing.x;
   return step > 0 && inside > step ? int(std::min(inside / step + 0.001f, 1000.0f)) : 1;
 }
 
 LayoutGroup::Sizes GridLayoutGroup::Measure(Axis axis) {
   const int count = int(Children().size());
-  const auto length = [&](float cell, float gap, int cells) { return float(cells) * (cell + gap) - (cells ? gap : 0) + PaddingOf(axis); };
+  const auto length = [&](float cell, float gap, int cells) {
+    return float(cells) * (cell + gap) - (cells ? gap : 0) + PaddingOf(axis);
+  };
   if (axis == Axis::Horizontal)
-    return {length(cellSize.x, spacing.x, std::min(count, 1)), length(cellSize.x, spacing.x, int(std::ceil(std::sqrt(float(count)))))};
+    return {length(cellSize.x, spacing.x, std::min(count, 1)),
+            length(cellSize.x, spacing.x, int(std::ceil(std::sqrt(float(count)))))};
   const float height = length(cellSize.y, spacing.y, (count + Columns() - 1) / Columns());
   return {height, height};
 }

@@ -55,7 +55,8 @@ class LayoutElement : public UiComponent, public LayoutSource {
   }
 
   bool ignoreLayout = false;  // groups pass it over
-  float minWidth = -1, minHeight = -1, preferredWidth = -1, preferredHeight = -1, flexibleWidth = -1, flexibleHeight = -1;
+  float minWidth = -1, minHeight = -1, preferredWidth = -1, preferredHeight = -1, flexibleWidth = -1,
+        flexibleHeight = -1;
   int layoutPriority = 1;
 
   float MinSize(Axis axis) const override { return axis == Axis::Horizontal ? minWidth : minHeight; }
@@ -104,7 +105,9 @@ class LayoutGroup : public UiComponent, public LayoutSource, public LayoutContro
   virtual Sizes Measure(Axis axis) = 0;
 
   std::vector<RectTransform*> Children() const;
-  float PaddingOf(Axis axis) const { return axis == Axis::Horizontal ? padding.left + padding.right : padding.top + padding.bottom; }
+  float PaddingOf(Axis axis) const {
+    return axis == Axis::Horizontal ? padding.left + padding.right : padding.top + padding.bottom;
+  }
   // Where the first child starts when the children take `size`: from the left or the top.
   float Start(Axis axis, float size) const;
   static void Place(RectTransform& child, Axis axis, float start, float size);

@@ -54,7 +54,8 @@ Material& StencilMaterial(const Material& base, const StencilState& stencil, int
     for (Entry& entry : entries)
       if (entry.copy && entry.copy->Holders() == 1) GameObject::DestroyNow(entry.copy.Get());
     std::erase_if(entries, [](const Entry& entry) { return !entry.copy; });
-    entries.push_back({base.InstanceId(), stencil, colorMask, &Assets::Create<Material>(base.Name() + " (Stencil)", base)});
+    entries.push_back(
+        {base.InstanceId(), stencil, colorMask, &Assets::Create<Material>(base.Name() + " (Stencil)", base)});
     found = std::prev(entries.end());
   }
   Material& copy = *found->copy;

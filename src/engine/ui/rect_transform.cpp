@@ -9,7 +9,9 @@
 namespace engine {
 
 static Vector2 Multiply(Vector2 a, Vector2 b) { return {a.x * b.x, a.y * b.y}; }
-static RectTransform* AsRect(Transform* transform) { return transform ? ComponentCast<RectTransform>(transform) : nullptr; }
+static RectTransform* AsRect(Transform* transform) {
+  return transform ? ComponentCast<RectTransform>(transform) : nullptr;
+}
 static Rect RectOf(Transform* transform) {
   const RectTransform* rect = AsRect(transform);
   return rect ? rect->LocalRect() : Rect();

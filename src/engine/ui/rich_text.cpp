@@ -41,7 +41,8 @@ std::optional<Tag> ReadTag(std::string_view inside) {
   if (tag.closes || tag.kind <= Italic) return equals == inside.npos ? std::optional(tag) : std::nullopt;
   if (tag.kind == Size) {
     const auto [end, error] = std::from_chars(value.data(), value.data() + value.size(), tag.size);
-    return error == std::errc() && end == value.data() + value.size() && tag.size > 0 ? std::optional(tag) : std::nullopt;
+    return error == std::errc() && end == value.data() + value.size() && tag.size > 0 ? std::optional(tag)
+                                                                                      : std::nullopt;
   }
   const auto color = Color::FromText(value);
   if (!color) return std::nullopt;

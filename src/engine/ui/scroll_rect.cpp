@@ -16,14 +16,18 @@ Rect ScrollRect::ContentRect() const {
 Vector2 ScrollRect::NormalizedPosition() const {
   if (!content || !Window()) return {};
   const Rect inside = ContentRect(), &window = Window()->LocalRect();
-  const auto share = [](float hidden, float before, float otherwise) { return hidden > 0 ? before / hidden : otherwise; };
-  return {share(inside.width - window.width, window.x - inside.x, 0), share(inside.height - window.height, window.y - inside.y, 1)};
+  const auto share = [](float hidden, float before, float otherwise) {
+    return hidden > 0 ? before / hidden : otherwise;
+  };
+  return {share(inside.width - window.width, window.x - inside.x, 0),
+          share(inside.height - window.height, window.y - inside.y, 1)};
 }
 
 void ScrollRect::SetNormalizedPosition(Vector2 share) {
   if (!content || !Window() || std::isnan(share.x) || std::isnan(share.y)) return;
   const Rect inside = ContentRect(), &window = Window()->LocalRect();
-  const Vector2 wanted{window.x - (inside.width - window.width) * share.x, window.y - (inside.height - window.height) * share.y};
+  const Vector2 wanted{window.x - (inside.width - window.width) * share.x,
+                       window.y - (inside.height - window.height) * share.y};
   MoveTo(content->AnchoredPosition() + wanted - Vector2{inside.x, inside.y});
 }
 
@@ -46,7 +50,8 @@ void ScrollRect::MoveTo(Vector2 place) {
 }
 
 void ScrollRect::OnBeginDrag(PointerEventData& event) {
-  const auto point = content && Window() ? Window()->ScreenPointToLocal(event.position, event.PressEventCamera()) : std::nullopt;
+  const auto point =
+      content && Window() ? Window()->ScreenPointToLocal(event.position, event.PressEventCamera()) : std::nullopt;
   if (!point || event.button != PointerButton::Left) return;
   _isDragging = true;
   _grab = *point;

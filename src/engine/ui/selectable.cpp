@@ -71,15 +71,20 @@ void Selectable::Show(bool atOnce) {
   Graphic* element = targetGraphic ? targetGraphic.Get() : Owner().GetComponent<Graphic>();
   if (!element || !IsActiveAndEnabled() || transition == SelectableTransition::None) return;
   enum State { Normal, Highlighted, Pressed, Selected, Disabled };
-  const State state = !IsInteractable() ? Disabled : _isDown ? Pressed : _isSelected ? Selected : _isInside ? Highlighted : Normal;
+  const State state = !IsInteractable() ? Disabled
+                      : _isDown         ? Pressed
+                      : _isSelected     ? Selected
+                      : _isInside       ? Highlighted
+                                        : Normal;
   if (transition == SelectableTransition::SpriteSwap) {
     auto* image = dynamic_cast<UiImage*>(element);
-    const Ref<Sprite> sprites[] = {nullptr, spriteState.highlightedSprite, spriteState.pressedSprite, spriteState.selectedSprite,
-                                   spriteState.disabledSprite};
+    const Ref<Sprite> sprites[] = {nullptr, spriteState.highlightedSprite, spriteState.pressedSprite,
+                                   spriteState.selectedSprite, spriteState.disabledSprite};
     if (image) image->SetOverrideSprite(sprites[state].Get());
   }
   if (transition != SelectableTransition::ColorTint) return;
-  const Color chosen[] = {colors.normalColor, colors.highlightedColor, colors.pressedColor, colors.selectedColor, colors.disabledColor};
+  const Color chosen[] = {colors.normalColor, colors.highlightedColor, colors.pressedColor, colors.selectedColor,
+                          colors.disabledColor};
   const float by = colors.colorMultiplier;
   const Color end{chosen[state].r * by, chosen[state].g * by, chosen[state].b * by, chosen[state].a * by};
   if (_fade) _fade->Kill();

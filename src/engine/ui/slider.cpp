@@ -45,7 +45,8 @@ void Slider::ShowValue() {
   const float share = IsReversed() ? 1 - NormalizedValue() : NormalizedValue();
   const bool isHorizontal = Along() == Axis::Horizontal;
   const auto anchor = [&](RectTransform& rect, float low, float high) {
-    const Vector2 min = isHorizontal ? Vector2{low, 0} : Vector2{0, low}, max = isHorizontal ? Vector2{high, 1} : Vector2{1, high};
+    const Vector2 min = isHorizontal ? Vector2{low, 0} : Vector2{0, low},
+                  max = isHorizontal ? Vector2{high, 1} : Vector2{1, high};
     if (rect.AnchorMin() != min) rect.SetAnchorMin(min);
     if (rect.AnchorMax() != max) rect.SetAnchorMax(max);
   };

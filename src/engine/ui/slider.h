@@ -50,7 +50,9 @@ class Slider : public Selectable, public InitializePotentialDragHandler, public 
   void Follow(const PointerEventData& event);
   void ShowValue();
   Axis Along() const { return _direction <= SliderDirection::RightToLeft ? Axis::Horizontal : Axis::Vertical; }
-  bool IsReversed() const { return _direction == SliderDirection::RightToLeft || _direction == SliderDirection::TopToBottom; }
+  bool IsReversed() const {
+    return _direction == SliderDirection::RightToLeft || _direction == SliderDirection::TopToBottom;
+  }
 
   SliderDirection _direction = SliderDirection::LeftToRight;
   float _minValue = 0, _maxValue = 1, _value = 0;

@@ -58,11 +58,21 @@ float Text::PixelsPerUnit() const {
 TextGenerationSettings Text::GetGenerationSettings(Vector2 extents) const {
   const RectTransform* rect = GetRect();
   const float scale = PixelsPerUnit();
-  return {.font = _font, .fontSize = _fontSize, .fontStyle = _fontStyle, .color = GetColor(), .lineSpacing = _lineSpacing,
-          .richText = _supportRichText, .scaleFactor = scale, .textAnchor = _alignment, .alignByGeometry = _alignByGeometry,
-          .resizeTextForBestFit = _resizeTextForBestFit, .resizeTextMinSize = _resizeTextMinSize,
-          .resizeTextMaxSize = _resizeTextMaxSize, .horizontalOverflow = _horizontalOverflow,
-          .verticalOverflow = _verticalOverflow, .generationExtents = extents * scale,
+  return {.font = _font,
+          .fontSize = _fontSize,
+          .fontStyle = _fontStyle,
+          .color = GetColor(),
+          .lineSpacing = _lineSpacing,
+          .richText = _supportRichText,
+          .scaleFactor = scale,
+          .textAnchor = _alignment,
+          .alignByGeometry = _alignByGeometry,
+          .resizeTextForBestFit = _resizeTextForBestFit,
+          .resizeTextMinSize = _resizeTextMinSize,
+          .resizeTextMaxSize = _resizeTextMaxSize,
+          .horizontalOverflow = _horizontalOverflow,
+          .verticalOverflow = _verticalOverflow,
+          .generationExtents = extents * scale,
           .pivot = rect ? rect->Pivot() : Vector2{0.5f, 0.5f}};
 }
 

@@ -29,7 +29,8 @@ void TextGenerator::Read(std::string_view text, const TextGenerationSettings& se
     ReadRichText(characters, [&](size_t i, const RichStyle& style) {
       Source& source = _source[i];
       source.isTag = style.isTag;
-      source.style = FontStyle(int(source.style) | (style.bold ? int(FontStyle::Bold) : 0) | (style.italic ? int(FontStyle::Italic) : 0));
+      source.style = FontStyle(int(source.style) | (style.bold ? int(FontStyle::Bold) : 0) |
+                               (style.italic ? int(FontStyle::Italic) : 0));
       if (style.size && font.dynamic) source.pixels = pixels(*style.size);
       if (style.color) {
         source.color = *style.color;
@@ -106,7 +107,8 @@ bool TextGenerator::Fits(std::string_view text, const TextGenerationSettings& se
   Read(text, settings, fontSize);
   const std::vector<Span> lines = Break(settings);
   return Height(lines, settings.lineSpacing) <= settings.generationExtents.y + Tolerance &&
-         std::ranges::all_of(lines, [&](const Span& line) { return line.width <= settings.generationExtents.x + Tolerance; });
+         std::ranges::all_of(lines,
+                             [&](const Span& line) { return line.width <= settings.generationExtents.x + Tolerance; });
 }
 
 void TextGenerator::Populate(std::string_view text, const TextGenerationSettings& settings) {

@@ -17,11 +17,18 @@ const Mesh* TextMesh::GetMesh() {
   constexpr float UnitsPerPixel = 0.1f;
   Font& used = font ? *font : Font::Default();
   // The box is as large as the text: its pivot is the anchor, and its lines are aligned in it.
-  TextGenerationSettings settings{
-      .font = &used, .fontSize = fontSize > 0 ? fontSize : used.size > 0 ? used.size : UsualSize, .fontStyle = fontStyle,
-      .color = color, .lineSpacing = lineSpacing, .richText = richText, .textAnchor = TextAnchor(alignment),
-      .horizontalOverflow = HorizontalOverflow::Overflow, .verticalOverflow = VerticalOverflow::Overflow,
-      .pivot = {float(int(anchor) % 3) / 2, 1 - float(int(anchor) / 3) / 2}};
+  TextGenerationSettings settings{.font = &used,
+                                  .fontSize = fontSize > 0    ? fontSize
+                                              : used.size > 0 ? used.size
+                                                              : UsualSize,
+                                  .fontStyle = fontStyle,
+                                  .color = color,
+                                  .lineSpacing = lineSpacing,
+                                  .richText = richText,
+                                  .textAnchor = TextAnchor(alignment),
+                                  .horizontalOverflow = HorizontalOverflow::Overflow,
+                                  .verticalOverflow = VerticalOverflow::Overflow,
+                                  .pivot = {float(int(anchor) % 3) / 2, 1 - float(int(anchor) / 3) / 2}};
   settings.generationExtents = _settings.generationExtents;
   const float unitsPerPixel = characterSize * UnitsPerPixel;
   if (text == _shown && settings == _settings && tabSize == _tabSize && unitsPerPixel == _unitsPerPixel &&
@@ -29,8 +36,10 @@ const Mesh* TextMesh::GetMesh() {
     return &_mesh;
 
   std::string spaced;
-  for (const char c : text) spaced.append(c == '\t' ? size_t(std::clamp(tabSize, 0.0f, 100.0f)) : 1, c == '\t' ? ' ' : c);
-  settings.generationExtents = {_generator.PreferredWidth(spaced, settings), _generator.PreferredHeight(spaced, settings)};
+  for (const char c : text)
+    spaced.append(c == '\t' ? size_t(std::clamp(tabSize, 0.0f, 100.0f)) : 1, c == '\t' ? ' ' : c);
+  settings.generationExtents = {_generator.PreferredWidth(spaced, settings),
+                                _generator.PreferredHeight(spaced, settings)};
   _generator.Invalidate();
   _generator.Populate(spaced, settings);
 

@@ -59,7 +59,8 @@ void UiImage::AddSliced(VertexBuilder& mesh, const Rect& area) const {
   struct Cuts { float place[4], uv[4]; };
   // Borders that don't fit into the area share it.
   const auto cut = [&](float start, float size, float low, float high, float uvStart, float uvSize, float pixels) {
-    const float density = Density(sprite), shrink = std::min(size / std::max((low + high) * density, 1e-6f), 1.0f) * density;
+    const float density = Density(sprite),
+                shrink = std::min(size / std::max((low + high) * density, 1e-6f), 1.0f) * density;
     const float perPixel = pixels > 0 ? uvSize / pixels : 0;
     return Cuts{{start, start + low * shrink, start + size - high * shrink, start + size},
                 {uvStart, uvStart + low * perPixel, uvStart + uvSize - high * perPixel, uvStart + uvSize}};
@@ -71,7 +72,9 @@ void UiImage::AddSliced(VertexBuilder& mesh, const Rect& area) const {
   const Color32 color = ToColor32(GetColor());
   for (int i = 0; i < 3; ++i)
     for (int j = 0; j < 3; ++j) {
-      const auto cell = [&](const float (&a)[4], const float (&b)[4]) { return Rect{a[i], b[j], a[i + 1] - a[i], b[j + 1] - b[j]}; };
+      const auto cell = [&](const float(&a)[4], const float(&b)[4]) {
+        return Rect{a[i], b[j], a[i + 1] - a[i], b[j + 1] - b[j]};
+      };
       const Rect place = cell(x.place, y.place);
       if (place.width > 0 && place.height > 0) mesh.AddQuad(CornersOf(place, cell(x.uv, y.uv), color));
     }

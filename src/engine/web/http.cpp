@@ -440,7 +440,9 @@ bool HttpRequest::IsAnyOpen() { return Pump::IsBusy(); }
 void HttpRequest::Send() {
   if (std::exchange(_sent, true)) return;
   const Limits& limits = Part<Limits>();
-  _maxBytes = _transfer->options.maxBytes > 0 ? _transfer->options.maxBytes : _path.empty() ? limits.answer : limits.file;
+  _maxBytes = _transfer->options.maxBytes > 0 ? _transfer->options.maxBytes
+              : _path.empty()                 ? limits.answer
+                                              : limits.file;
   Pump::Running().Add(*this);
 }
 
@@ -503,10 +505,12 @@ void HttpStreams::Advance(std::chrono::milliseconds longest) {
 void HttpStreams::Wake() { curl_multi_wakeup(_connections->multi); }
 
 HttpStream::HttpStream(HttpStreams& streams, HttpOptions options, Receiver receiver) {
-  _transfer = std::make_unique<HttpTransfer>(std::move(options), [this, receiver = std::move(receiver)](std::string_view bytes) -> size_t {
-    if (!_transfer->HasGoodStatus()) throw std::runtime_error(_transfer->StatusText());  // an error page is no content
-    return receiver(bytes) ? bytes.size() : CURL_WRITEFUNC_PAUSE;
-  });
+  _transfer = std::make_unique<HttpTransfer>(
+      std::move(options), [this, receiver = std::move(receiver)](std::string_view bytes) -> size_t {
+        if (!_transfer->HasGoodStatus())
+          throw std::runtime_error(_transfer->StatusText());  // an error page is no content
+        return receiver(bytes) ? bytes.size() : CURL_WRITEFUNC_PAUSE;
+      });
   _transfer->Begin(streams._connections);
 }
 HttpStream::~HttpStream() = default;

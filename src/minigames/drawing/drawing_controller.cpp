@@ -31,7 +31,8 @@ bool IsFinite(const Color& color) {
 float SoundWidth(float width) { return std::isfinite(width) ? std::max(width, 0.0f) : 0; }
 
 bool AreClose(float a, float b) {
-  return std::abs(a - b) < std::max(0.000001f * std::max(std::abs(a), std::abs(b)), 8 * std::numeric_limits<float>::denorm_min());
+  return std::abs(a - b) <
+         std::max(0.000001f * std::max(std::abs(a), std::abs(b)), 8 * std::numeric_limits<float>::denorm_min());
 }
 bool AreClose(const Color& a, const Color& b) {
   const auto close = [](float one, float other) { return std::abs(one - other) <= 0.0001f; };
@@ -100,7 +101,8 @@ const engine::Camera* DrawingController::EventCamera() const {
 }
 
 bool DrawingController::IsMouseInRTArea() const {
-  return rtDisplayRect && rtDisplayRect->ContainsScreenPoint(Part<engine::Input>().PrimaryPointer().position, EventCamera());
+  return rtDisplayRect &&
+         rtDisplayRect->ContainsScreenPoint(Part<engine::Input>().PrimaryPointer().position, EventCamera());
 }
 
 engine::Rect DrawingController::GetRTDisplayRect() const {
@@ -126,9 +128,11 @@ std::optional<Vector2> DrawingController::GetNormalizedMousePosition() const {
   place = {std::clamp(place.x, 0.0f, 1.0f), std::clamp(place.y, 0.0f, 1.0f)};
   if (debugCoordinates)
     Console::Log(Format("坐标转换: 屏幕({0:F1}, {1:F1}) -> ", onScreen.x, onScreen.y) +
-                 Format("本地({0:F3}, {1:F3}) -> ", local->x, local->y) + Format("相对({0:F3}, {1:F3}) -> ", inside.x, inside.y) +
+                 Format("本地({0:F3}, {1:F3}) -> ", local->x, local->y) +
+                 Format("相对({0:F3}, {1:F3}) -> ", inside.x, inside.y) +
                  Format("归一化({0:F3}, {1:F3})\n", place.x, place.y) +
-                 Format("Rect信息: xMin={0:F3}, yMin={1:F3}, width={2:F1}, height={3:F1}", rect.x, rect.y, rect.width, rect.height));
+                 Format("Rect信息: xMin={0:F3}, yMin={1:F3}, width={2:F1}, height={3:F1}", rect.x, rect.y, rect.width,
+                        rect.height));
   if (std::isnan(place.x) || std::isnan(place.y)) return std::nullopt;  // a rectangle without a size
   return place;
 }
@@ -136,7 +140,8 @@ std::optional<Vector2> DrawingController::GetNormalizedMousePosition() const {
 void DrawingController::FollowPointer() {
   const engine::Pointer pointer = Part<engine::Input>().PrimaryPointer();
   const bool isOver = IsMouseInRTArea();
-  if (pointer.wentDown || !pointer.isHeld) EndDrawing();  // not only when it is released: the board may have missed that
+  if (pointer.wentDown || !pointer.isHeld)
+    EndDrawing();  // not only when it is released: the board may have missed that
   if (!isOver || !drawLine) return;
   if (pointer.wentDown) StartDrawing();
   else if (pointer.isHeld && _isDrawing) ContinueDrawing();
@@ -165,7 +170,8 @@ void DrawingController::ContinueDrawing() {
     Queue(SyncCommandType::DrawLine, from->x, from->y, 0.0f, point->x, point->y, 0.0f);
     ++_outgoing.lines;
   }
-  if (_outgoing.hasControl || _outgoing.lines >= syncLineBatchSize || Now() - _lastSyncTime >= syncTimeInterval) ForceSync();
+  if (_outgoing.hasControl || _outgoing.lines >= syncLineBatchSize || Now() - _lastSyncTime >= syncTimeInterval)
+    ForceSync();
 }
 
 void DrawingController::EndDrawing() {
@@ -284,7 +290,9 @@ void DrawingController::ForceSync() {
 
 void DrawingController::Carry(engine::ByteReader& in) {
   const auto type = in.Read<SyncCommandType>();
-  const int count = type == SyncCommandType::DrawLine ? 6 : type == SyncCommandType::SetColor ? 4 : type == SyncCommandType::SetWidth;
+  const int count = type == SyncCommandType::DrawLine   ? 6
+                    : type == SyncCommandType::SetColor ? 4
+                                                        : type == SyncCommandType::SetWidth;
   float values[6] = {};
   for (int i = 0; i < count; ++i) values[i] = in.Read<float>();
   const bool on = type == SyncCommandType::SetEraser && in.Read<bool>();

@@ -35,7 +35,9 @@ Vector2 Direction(Vector2 way) {
 Vector2 RightOf(Vector2 direction) { return {direction.y, -direction.x}; }
 Vector2 Turned(Vector2 v, Vector2 by) { return {v.x * by.x - v.y * by.y, v.x * by.y + v.y * by.x}; }
 // In radians, to the left above 0.
-float Turn(Vector2 from, Vector2 to) { return std::atan2(from.x * to.y - from.y * to.x, from.x * to.x + from.y * to.y); }
+float Turn(Vector2 from, Vector2 to) {
+  return std::atan2(from.x * to.y - from.y * to.x, from.x * to.x + from.y * to.y);
+}
 Vector2 AtAngle(float radians) { return {std::cos(radians), std::sin(radians)}; }
 
 }  // namespace
@@ -152,7 +154,8 @@ void ScreenDrawLine::DrawIncrementalToRT(int32_t test_type) {
 
 void ScreenDrawLine::DrawLines(RenderTarget& target) {
   _halfCircle.clear();
-  for (int32_t i = 0; i <= capSegments; ++i) _halfCircle.push_back(AtAngle(std::numbers::pi_v<float> * float(i) / float(capSegments)));
+  for (int32_t i = 0; i <= capSegments; ++i)
+    _halfCircle.push_back(AtAngle(std::numbers::pi_v<float> * float(i) / float(capSegments)));
 
   // What the last clearing wipes out needn't be drawn.
   const auto clear = std::find_if(_strokes.rbegin(), _strokes.rend(), std::mem_fn(&StrokeInfo::isClearCanvas));
@@ -201,7 +204,8 @@ void ScreenDrawLine::AddSegment(Vector2 from, Vector2 to, const Vector2* next) {
     const Vector2 nextDirection = Direction(*next - to);
     const float turn = Turn(direction, nextDirection), degrees = std::abs(turn) * engine::Rad2Deg;
     if (smoothJoints && degrees > 0.5f && degrees < 179.5f)
-      endSide = Turned(side, AtAngle(turn * Share(std::lerp(0.5f, 1.0f, Share(1 - degrees / 90)) * jointSmoothness * smoothStrength)));
+      endSide = Turned(side, AtAngle(turn * Share(std::lerp(0.5f, 1.0f, Share(1 - degrees / 90)) * jointSmoothness *
+                                                  smoothStrength)));
     else
       endSide = RightOf(nextDirection) * (_brush.width / 2);
   }
@@ -247,7 +251,8 @@ void ScreenDrawLine::FlushMesh() {
   static const engine::PropertyId source = "_SrcBlend", destination = "_DstBlend";
   using engine::BlendFactor;
   _material.SetFloat(source, float(_brush.isEraser ? BlendFactor::Zero : BlendFactor::One));
-  _material.SetFloat(destination, float(_brush.isEraser ? BlendFactor::OneMinusSrcColor : BlendFactor::OneMinusSrcAlpha));
+  _material.SetFloat(destination,
+                     float(_brush.isEraser ? BlendFactor::OneMinusSrcColor : BlendFactor::OneMinusSrcAlpha));
   _batch->parts[0].topology = _brush.width < OnePixel ? engine::Topology::Lines : engine::Topology::Triangles;
   engine::Part<engine::GpuDevice>().Execute(engine::commands::Draw{nullptr, _batch, {}, &_material, {}});
   _batch->positions.clear();

@@ -33,7 +33,8 @@ void BalloonTestScene::CreateObstacle() {
     body.fixtures[0]->boxHalfWidth = obstacleWidth / 2;
     body.fixtures[0]->boxHalfHeight = obstacleHeight / 2;
   };
-  auto& obstacle = AddBody<Box2DBodyObstacle>(Format("Obstacle_({0:F2}, {1:F2})", at.x, at.y), {at.x, at.y, 0}, 0, prepare);
+  auto& obstacle =
+      AddBody<Box2DBodyObstacle>(Format("Obstacle_({0:F2}, {1:F2})", at.x, at.y), {at.x, at.y, 0}, 0, prepare);
   _obstacles.emplace_back(&obstacle);
   Show(obstacle.Owner(), RectanglePicture(obstacleWidth, obstacleHeight, obstacleColor), 5);
   Console::Log("已创建障碍物: " + obstacle.Name());

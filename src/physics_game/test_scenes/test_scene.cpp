@@ -63,9 +63,11 @@ Sprite& TestScene::DiscPicture(int side, int radius, Color color, float pixelsPe
   const int middle = side / 2;
   for (int y = 0; y < side; ++y)
     for (int x = 0; x < side; ++x)
-      if ((x - middle) * (x - middle) + (y - middle) * (y - middle) <= radius * radius) image.At(x, y) = ToColor32(color);
+      if ((x - middle) * (x - middle) + (y - middle) * (y - middle) <= radius * radius)
+        image.At(x, y) = ToColor32(color);
   return Assets::Create<Sprite>("disc", &Assets::Create<Texture>("disc", image),
-                                engine::Rect{0, 0, float(side), float(side)}, engine::Vector2{0.5f, 0.5f}, pixelsPerUnit);
+                                engine::Rect{0, 0, float(side), float(side)}, engine::Vector2{0.5f, 0.5f},
+                                pixelsPerUnit);
 }
 
 SpriteRenderer& TestScene::Show(GameObject& object, const Sprite& picture, int sortingOrder) {

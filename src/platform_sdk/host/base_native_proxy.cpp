@@ -37,14 +37,16 @@ std::string BaseNativeProxy::CommonCallNative(const std::string& name, const std
 std::string BaseNativeProxy::ListToJson(const engine::HostArguments& args) {
   engine::JsonDocument list(rapidjson::kArrayType);
   for (const std::string& text : args)
-    list.PushBack(engine::Json(text.data(), rapidjson::SizeType(text.size()), list.GetAllocator()), list.GetAllocator());
+    list.PushBack(engine::Json(text.data(), rapidjson::SizeType(text.size()), list.GetAllocator()),
+                  list.GetAllocator());
   return engine::JsonText(list);
 }
 void BaseNativeProxy::Exit() { CsCallNative("exit"); }
 void BaseNativeProxy::CsCallInitConfig() { BasePlatformSDKHelper::InitConfig(); }
 
 void BaseNativeProxy::ShowConfirm(const std::string& title, const std::string& message, const std::string& okLabel,
-                                  const std::string& cancelLabel, ShowConfirmCallback onOk, ShowConfirmCallback onCancel) {
+                                  const std::string& cancelLabel, ShowConfirmCallback onOk,
+                                  ShowConfirmCallback onCancel) {
   auto& shared = engine::Part<Shared>();
   const uint64_t id = ++shared.showConfirmCallbackId;
   shared.showConfirmCallbackDict[id] = {std::move(onOk), std::move(onCancel)};

@@ -52,7 +52,8 @@ class BaseNativeProxy : public engine::Component {
   bool OnMessage(std::string_view name, std::string_view text) override;
 
   // Sends a performance report: server, user, code, message.
-  using SendReport = engine::Callback<void(int32_t server_id, const std::string& uid, int32_t code, const std::string& code_msg)>;
+  using SendReport =
+      engine::Callback<void(int32_t server_id, const std::string& uid, int32_t code, const std::string& code_msg)>;
   static SendReport& sendReport();
 
  protected:

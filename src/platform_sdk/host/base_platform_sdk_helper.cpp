@@ -30,7 +30,8 @@ engine::HostObject* BasePlatformSDKHelper::java() {
     self._hasComplained = false;
   } catch (const std::exception& error) {
     // Every call asks again; once is enough to say.
-    if (!std::exchange(self._hasComplained, true)) BaseLogger::Error("Create java class handle failed ({0})", error.what());
+    if (!std::exchange(self._hasComplained, true))
+      BaseLogger::Error("Create java class handle failed ({0})", error.what());
   }
   return self._java.get();
 }

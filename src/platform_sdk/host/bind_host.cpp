@@ -23,7 +23,8 @@ void BindHost(lua::Registry& r) {
       .members<&BaseNativeProxy::Init>()
       .prop<&BaseNativeProxy::Instance>("Instance")
       .fn<&Call>("CsCallNative", std::nullopt)
-      .fn<[](BaseNativeProxy&, const std::string& name, const Arguments& args) { Call(name, args); }>("CsCallNative", std::nullopt)
+      .fn<[](BaseNativeProxy&, const std::string& name, const Arguments& args) { Call(name, args); }>("CsCallNative",
+                                                                                                      std::nullopt)
       .fn<&CallManager>("CommonCallNative", std::nullopt)
       .fn<[](BaseNativeProxy&, const std::string& name, const std::optional<std::string>& argsJson) {
         return CallManager(name, argsJson);

@@ -69,11 +69,12 @@ lua::Class<T> NetworkStatus(lua::Class<T> adapter) {
 void BindMiniGame(lua::Registry& r) {
   Pauses(Full(r.cls<WXToLuaHelper>("Plugins.MiniGame.WeChat.WXToLuaHelper"), "GetWXGetSetting", "WXAuthorize",
               "WXNavigateToMiniProgram", "WXCleanAllFileCache"),
-         "AddWXOnShowAndOnHideCb", "ClearWXOnShowAndOnHideCb", "AddWXOnAudiointerruptedCb", "ClearWXOnAudioInterruptedCb")
+         "AddWXOnShowAndOnHideCb", "ClearWXOnShowAndOnHideCb", "AddWXOnAudiointerruptedCb",
+         "ClearWXOnAudioInterruptedCb")
       .members<&WXToLuaHelper::WXSDKVersionTruntoNumber>();
 
-  NetworkStatus(Pauses(Full(r.cls<KSToLuaHelper>("Plugins.MiniGame.KuaiShou.KSToLuaHelper"), "GetWXGetSetting", "WXAuthorize",
-                            "WXNavigateToMiniProgram", "KSCleanAllFileCache"),
+  NetworkStatus(Pauses(Full(r.cls<KSToLuaHelper>("Plugins.MiniGame.KuaiShou.KSToLuaHelper"), "GetWXGetSetting",
+                            "WXAuthorize", "WXNavigateToMiniProgram", "KSCleanAllFileCache"),
                        "AddKSOnShowAndOnHideCb", "ClearKSOnShowAndOnHideCb", "AddKSOnAudiointerruptedCb",
                        "ClearKSOnAudioInterruptedCb"))
       .ctor<>()
@@ -85,9 +86,10 @@ void BindMiniGame(lua::Registry& r) {
       .fn<&No<Text>>("VELQCheckAuthorize")
       .fn<&Empty>("GetGamePublishVersion");
 
-  NetworkStatus(Pauses(Full(r.cls<BGToLuaHelper>("Plugins.MiniGame.ByteGame.BGToLuaHelper"), "GetBGGetSetting", "BGAuthorize",
-                            "BGNavigateToMiniProgram", "CleanAllFileCache"),
-                       "AddOnShowAndOnHideCb", "ClearOnShowAndOnHideCb", "AddOnAudiointerruptedCb", "ClearOnAudioInterruptedCb"))
+  NetworkStatus(Pauses(Full(r.cls<BGToLuaHelper>("Plugins.MiniGame.ByteGame.BGToLuaHelper"), "GetBGGetSetting",
+                            "BGAuthorize", "BGNavigateToMiniProgram", "CleanAllFileCache"),
+                       "AddOnShowAndOnHideCb", "ClearOnShowAndOnHideCb", "AddOnAudiointerruptedCb",
+                       "ClearOnAudioInterruptedCb"))
       .ctor<>()
       .fn<&Empty>("GetGamePublishVersion")
       .fn<&No<>>("CheckComeFromSideBar")

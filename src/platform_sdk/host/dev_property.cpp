@@ -27,7 +27,8 @@ void DevProperty::UpdateDeviceInfo() {
     info.WifiSpeed = speed;
     info.WifiStrength = strength;
   });
-  Ask("UtilsManager.getNetworkStatus", [](const std::string& answer) { DeviceInfo::SetNetWorkType(ParseNumber(answer)); });
+  Ask("UtilsManager.getNetworkStatus",
+      [](const std::string& answer) { DeviceInfo::SetNetWorkType(ParseNumber(answer)); });
   Ask("UtilsManager.getMobileInfo", [&](const std::string& answer) { info.mno = answer; });
   info.ip = GetIPAddress(1);
 }

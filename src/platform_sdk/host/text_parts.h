@@ -14,7 +14,8 @@ namespace platform_sdk {
 // One part more than there are marks; they may be empty.
 inline std::vector<std::string_view> SplitText(std::string_view text, char mark) {
   std::vector<std::string_view> parts;
-  for (size_t end; (end = text.find(mark)) != text.npos; text.remove_prefix(end + 1)) parts.push_back(text.substr(0, end));
+  for (size_t end; (end = text.find(mark)) != text.npos; text.remove_prefix(end + 1))
+    parts.push_back(text.substr(0, end));
   parts.push_back(text);
   return parts;
 }

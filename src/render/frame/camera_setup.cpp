@@ -37,19 +37,22 @@ std::optional<Rect> CameraData::Scissor(const RTHandle& target) const {
   const auto& wanted = baseCamera ? baseCamera->scissor : camera->scissor;
   if (!wanted || target == CameraTarget) return wanted;
   // Textures of the camera's own begin where its part of the target does. Whole pixels: the copy needs them all.
-  const float left = std::floor((wanted->x - pixelRect.x) * renderScale), bottom = std::floor((wanted->y - pixelRect.y) * renderScale);
+  const float left = std::floor((wanted->x - pixelRect.x) * renderScale),
+              bottom = std::floor((wanted->y - pixelRect.y) * renderScale);
   return Rect{left, bottom, std::ceil((wanted->x + wanted->width - pixelRect.x) * renderScale) - left,
               std::ceil((wanted->y + wanted->height - pixelRect.y) * renderScale) - bottom};
 }
 
-void MiniRenderPipeline::InitializeCameraData(Camera& camera, const MiniAdditionalCameraData* additional, CameraData& cameraData) {
+void MiniRenderPipeline::InitializeCameraData(Camera& camera, const MiniAdditionalCameraData* additional,
+                                              CameraData& cameraData) {
   cameraData = {};
   InitializeStackedCameraData(camera, additional, cameraData);
   cameraData.camera = &camera;
   int samples = 1;
   const MiniRenderPipelineAsset* settings = MiniRenderPipelineAsset::Current();
   const auto renderer = additional ? additional->scriptableRenderer() : nullptr;
-  if (renderer && renderer->supportedRenderingFeatures.msaa && camera.allowMSAA && settings && settings->msaaSampleCount() > 1)
+  if (renderer && renderer->supportedRenderingFeatures.msaa && camera.allowMSAA && settings &&
+      settings->msaaSampleCount() > 1)
     samples = camera.targetTexture ? camera.targetTexture->Descriptor().samples : settings->msaaSampleCount();
   cameraData.cameraTargetDescriptor =
       CreateRenderTextureDescriptor(camera, cameraData.renderScale, cameraData.isHdrEnabled, samples, true);
@@ -71,20 +74,23 @@ void MiniRenderPipeline::InitializeStackedCameraData(Camera& baseCamera, const M
   cameraData.pixelRect = baseCamera.PixelRect();
   cameraData.pixelWidth = int(cameraData.pixelRect.width);
   cameraData.pixelHeight = int(cameraData.pixelRect.height);
-  cameraData.aspectRatio = cameraData.pixelHeight > 0 ? float(cameraData.pixelWidth) / float(cameraData.pixelHeight) : 1;
+  cameraData.aspectRatio =
+      cameraData.pixelHeight > 0 ? float(cameraData.pixelWidth) / float(cameraData.pixelHeight) : 1;
   const Rect& part = baseCamera.rect;
   cameraData.isDefaultViewport = part.x == 0 && part.y == 0 && std::abs(part.width) >= 1 && std::abs(part.height) >= 1;
   const bool isScaled = IsGameCamera(baseCamera) && std::abs(1 - settings->renderScale()) >= 0.05f;
   cameraData.renderScale = isScaled ? settings->renderScale() : 1;
-  const bool noDistance = baseCamera.opaqueSortMode == OpaqueSortMode::NoDistanceSort ||
-                          (baseCamera.opaqueSortMode == OpaqueSortMode::Default && Part<GpuDevice>().facts.removesHiddenSurfaces);
+  const bool noDistance =
+      baseCamera.opaqueSortMode == OpaqueSortMode::NoDistanceSort ||
+      (baseCamera.opaqueSortMode == OpaqueSortMode::Default && Part<GpuDevice>().facts.removesHiddenSurfaces);
   cameraData.defaultOpaqueSortFlags = SortBySortingLayer | SortByRenderQueue | SortByStateChanges | SortByCanvasOrder |
                                       (noDistance ? 0u : unsigned(SortFrontToBack));
   cameraData.captureActions = !baseCamera.captureActions.Empty();
 }
 
 void MiniRenderPipeline::InitializeAdditionalCameraData(Camera& camera, const MiniAdditionalCameraData* additional,
-                                                        bool overlayUIRendering, bool resolveFinalTarget, CameraData& cameraData) {
+                                                        bool overlayUIRendering, bool resolveFinalTarget,
+                                                        CameraData& cameraData) {
   MiniRenderPipelineAsset* settings = MiniRenderPipelineAsset::Current();
   if (!settings) return;
   cameraData.renderType = CameraRenderType::Base;
@@ -110,15 +116,17 @@ void MiniRenderPipeline::InitializeAdditionalCameraData(Camera& camera, const Mi
   cameraData.resolveFinalTarget = resolveFinalTarget;
   Matrix4x4 projection = camera.ProjectionMatrix();
   // An overlay with another part of the screen is not to be stretched over the base's.
-  if (cameraData.renderType == CameraRenderType::Overlay && !camera.orthographic && camera.PixelRect() != cameraData.pixelRect)
+  if (cameraData.renderType == CameraRenderType::Overlay && !camera.orthographic &&
+      camera.PixelRect() != cameraData.pixelRect)
     projection[0][0] = projection[0][0] * camera.Aspect() / cameraData.aspectRatio;
   cameraData.SetViewAndProjectionMatrix(camera.WorldToCameraMatrix(), projection);
   cameraData.worldSpaceCameraPos = camera.GetTransform().Position();
   cameraData.backgroundColor = camera.backgroundColor;
 }
 
-TargetDescriptor MiniRenderPipeline::CreateRenderTextureDescriptor(const Camera& camera, float renderScale, bool isHdrEnabled,
-                                                                   int msaaSamples, bool needsAlpha) {
+TargetDescriptor MiniRenderPipeline::CreateRenderTextureDescriptor(const Camera& camera, float renderScale,
+                                                                   bool isHdrEnabled, int msaaSamples,
+                                                                   bool needsAlpha) {
   TargetDescriptor descriptor;
   if (camera.targetTexture) {
     descriptor = camera.targetTexture->Descriptor();
@@ -141,10 +149,12 @@ TargetDescriptor MiniRenderPipeline::CreateRenderTextureDescriptor(const Camera&
 PixelFormat MiniRenderPipeline::MakeRenderTextureGraphicsFormat(bool isHdrEnabled, bool needsAlpha) {
   if (!isHdrEnabled) return PixelFormat::RGBA32;
   if (!needsAlpha && RenderingUtils::SupportsRenderTextureFormat(PixelFormat::R11G11B10)) return PixelFormat::R11G11B10;
-  return RenderingUtils::SupportsRenderTextureFormat(PixelFormat::RGBAHalf) ? PixelFormat::RGBAHalf : PixelFormat::RGBA32;
+  return RenderingUtils::SupportsRenderTextureFormat(PixelFormat::RGBAHalf) ? PixelFormat::RGBAHalf
+                                                                            : PixelFormat::RGBA32;
 }
 
-int MiniRenderPipeline::GetMainLightIndex(const MiniRenderPipelineAsset& settings, std::span<const VisibleLight> visibleLights) {
+int MiniRenderPipeline::GetMainLightIndex(const MiniRenderPipelineAsset& settings,
+                                          std::span<const VisibleLight> visibleLights) {
   if (settings.mainLightRenderingMode != LightRenderingMode::PerPixel) return -1;
   const Ref<Light>& sun = Part<RenderSettings>().sun;
   int brightest = -1;
@@ -162,7 +172,8 @@ int MiniRenderPipeline::GetMainLightIndex(const MiniRenderPipelineAsset& setting
   return brightest;
 }
 
-void MiniRenderPipeline::InitializeRenderingData(const MiniRenderPipelineAsset& settings, RenderingData& renderingData) {
+void MiniRenderPipeline::InitializeRenderingData(const MiniRenderPipelineAsset& settings,
+                                                 RenderingData& renderingData) {
   const CameraData& cameraData = renderingData.cameraData;
   const std::vector<VisibleLight>& visible = renderingData.cullResults.lights;
   const bool isPlain = Part<GpuDevice>().facts.api == GraphicsApi::OpenGles2;
@@ -173,7 +184,8 @@ void MiniRenderPipeline::InitializeRenderingData(const MiniRenderPipelineAsset& 
   if (lights.supportsAdditionalLights) {
     const int others = int(visible.size()) - (lights.mainLightIndex >= 0 ? 1 : 0);
     lights.additionalLightsCount = std::min(others, maxVisibleAdditionalLights());
-    lights.maxPerObjectAdditionalLightsCount = std::min(settings.maxAdditionalLightsCount(), MiniRenderPipelineAsset::maxPerObjectLights());
+    lights.maxPerObjectAdditionalLightsCount =
+        std::min(settings.maxAdditionalLightsCount(), MiniRenderPipelineAsset::maxPerObjectLights());
   }
   lights.shadeAdditionalLightsPerVertex = settings.additionalLightsRenderingMode == LightRenderingMode::PerVertex;
   lights.supportsMixedLighting = settings.supportsMixedLighting;
@@ -183,25 +195,29 @@ void MiniRenderPipeline::InitializeRenderingData(const MiniRenderPipelineAsset& 
   ShadowData& shadows = renderingData.shadowData;
   for (const VisibleLight& light : visible) {
     const auto* own = light.light ? light.light->Owner().GetComponent<MiniAdditionalLightData>() : nullptr;
-    if (own && !own->usePipelineSettings) shadows.bias.push_back({light.light->shadowBias, light.light->shadowNormalBias, 0, 0});
+    if (own && !own->usePipelineSettings)
+      shadows.bias.push_back({light.light->shadowBias, light.light->shadowNormalBias, 0, 0});
     else shadows.bias.push_back({settings.shadowDepthBias(), settings.shadowNormalBias(), 0, 0});
   }
-  shadows.supportsMainLightShadows = Part<GpuDevice>().facts.supportsShadows && settings.supportsMainLightShadows && castsShadows;
+  shadows.supportsMainLightShadows =
+      Part<GpuDevice>().facts.supportsShadows && settings.supportsMainLightShadows && castsShadows;
   const int cascades = isPlain ? 1 : std::clamp(settings.shadowCascadeCount(), 1, 4);
   shadows.mainLightShadowCascadesCount = cascades;
   shadows.mainLightShadowCascadesSplit = cascades == 1   ? Vector3{1, 0, 0}
                                          : cascades == 2 ? Vector3{settings.cascade2Split, 1, 0}
-                                         : cascades == 3 ? Vector3{settings.cascade3Split.x, settings.cascade3Split.y, 0}
-                                                         : settings.cascade4Split;
+                                         : cascades == 3
+                                             ? Vector3{settings.cascade3Split.x, settings.cascade3Split.y, 0}
+                                             : settings.cascade4Split;
   shadows.mainLightShadowmapWidth = shadows.mainLightShadowmapHeight = settings.mainLightShadowmapResolution;
   shadows.mainLightShadowCascadeBorder = settings.cascadeBorder;
   shadows.supportsSoftShadows = settings.supportsSoftShadows && shadows.supportsMainLightShadows;
 
-  renderingData.postProcessingData = {settings.supportsHDR ? settings.colorGradingMode : ColorGradingMode::LowDynamicRange,
-                                      settings.colorGradingLutSize(), settings.useFastSRGBLinearConversion};
+  renderingData.postProcessingData = {
+      settings.supportsHDR ? settings.colorGradingMode : ColorGradingMode::LowDynamicRange,
+      settings.colorGradingLutSize(), settings.useFastSRGBLinearConversion};
   renderingData.supportsDynamicBatching = settings.supportsDynamicBatching;
-  renderingData.perObjectData = PerObjectLightProbe | PerObjectReflectionProbes | PerObjectLightmaps | PerObjectLightData |
-                                PerObjectOcclusionProbe;
+  renderingData.perObjectData = PerObjectLightProbe | PerObjectReflectionProbes | PerObjectLightmaps |
+                                PerObjectLightData | PerObjectOcclusionProbe;
   if (lights.additionalLightsCount > 0) renderingData.perObjectData |= PerObjectLightIndices;
 }
 

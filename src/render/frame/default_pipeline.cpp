@@ -23,7 +23,8 @@ void InstallDefaultPipeline() {
 
   auto& feather = Assets::Create<PZTRenderFeather>("PZTRenderFeather");
   feather.settings.globalSetSettings.enabled = true;
-  for (auto* pass : {&feather.settings.drawSpineExtraSettings, &feather.settings.drawAfterTransSettings, &feather.settings.drawSceneUISettings})
+  for (auto* pass : {&feather.settings.drawSpineExtraSettings, &feather.settings.drawAfterTransSettings,
+                     &feather.settings.drawSceneUISettings})
     pass->layerMask = ~0u;
 
   auto& renderer = Assets::Create<MiniRendererData>("MiniRendererData");

@@ -36,11 +36,12 @@ MiniAdditionalCameraData& CameraExtensions::GetMiniAdditionalCameraData(Camera& 
   return data ? *data : camera.Owner().AddComponent<MiniAdditionalCameraData>();
 }
 
-std::pair<uint32_t, const Transform*> CameraExtensions::GetVolumeLayerMaskAndTrigger(const Camera& camera,
-                                                                                    const MiniAdditionalCameraData* cameraData) {
+std::pair<uint32_t, const Transform*> CameraExtensions::GetVolumeLayerMaskAndTrigger(
+    const Camera& camera, const MiniAdditionalCameraData* cameraData) {
   const Transform* own = &camera.GetTransform();
   if (!cameraData && camera.cameraType == CameraType::SceneView)
-    if (const Camera* main = Part<RenderContext>().MainCamera()) cameraData = main->Owner().GetComponent<MiniAdditionalCameraData>();
+    if (const Camera* main = Part<RenderContext>().MainCamera())
+      cameraData = main->Owner().GetComponent<MiniAdditionalCameraData>();
   if (!cameraData) return {1, own};
   return {cameraData->volumeLayerMask, cameraData->volumeTrigger ? cameraData->volumeTrigger.Get() : own};
 }

@@ -92,8 +92,8 @@ class MiniAdditionalLightData : public engine::Component {
 struct CameraExtensions {
   // Made when the camera has none.
   static MiniAdditionalCameraData& GetMiniAdditionalCameraData(engine::Camera& camera);
-  static std::pair<uint32_t, const engine::Transform*> GetVolumeLayerMaskAndTrigger(const engine::Camera& camera,
-                                                                                  const MiniAdditionalCameraData* cameraData);
+  static std::pair<uint32_t, const engine::Transform*> GetVolumeLayerMaskAndTrigger(
+      const engine::Camera& camera, const MiniAdditionalCameraData* cameraData);
   // Blends the volumes into the camera's own stack; nothing for one that gets them each frame.
   static void UpdateVolumeStack(engine::Camera& camera, MiniAdditionalCameraData& cameraData);
 };

@@ -127,7 +127,8 @@ void MiniRenderPipeline::HandleCamerasInPipeline(Run& run) {
   for (MiniAdditionalCameraData* data : stacking) data->autoStackCameras = run.overlays;
 }
 
-void MiniRenderPipeline::RenderStandalone(Run& run, Camera& camera, MiniAdditionalCameraData* additional, bool overlayUIRendering) {
+void MiniRenderPipeline::RenderStandalone(Run& run, Camera& camera, MiniAdditionalCameraData* additional,
+                                          bool overlayUIRendering) {
   const Ref<Camera> held = &camera;
   run.context.BeginCamera(camera);
   if (!held) return;
@@ -148,7 +149,8 @@ void MiniRenderPipeline::RenderCameraStack(Run& run, Camera& baseCamera) {
   }
 
   const auto renderer = additional ? additional->scriptableRenderer() : nullptr;
-  const auto stack = renderer && renderer->SupportsCameraStackingType(CameraRenderType::Base) ? additional->cameraStack() : nullptr;
+  const auto stack =
+      renderer && renderer->SupportsCameraStackingType(CameraRenderType::Base) ? additional->cameraStack() : nullptr;
   const bool anyPostProcessingEnabled = additional && additional->renderPostProcessing;
   bool anyRenderFeatherEnabled = additional && additional->renderFeathering;
   Cameras overlays;

@@ -31,27 +31,33 @@ class MiniRenderPipeline : public engine::RenderPipeline {
   static void SortCameras(Cameras& cameras);
 
   // The records of one camera: camera_setup.cpp.
-  static void InitializeCameraData(engine::Camera& camera, const MiniAdditionalCameraData* additional, CameraData& cameraData);
-  static void InitializeStackedCameraData(engine::Camera& baseCamera, const MiniAdditionalCameraData* additional, CameraData& cameraData);
+  static void InitializeCameraData(engine::Camera& camera, const MiniAdditionalCameraData* additional,
+                                   CameraData& cameraData);
+  static void InitializeStackedCameraData(engine::Camera& baseCamera, const MiniAdditionalCameraData* additional,
+                                          CameraData& cameraData);
   static void InitializeAdditionalCameraData(engine::Camera& camera, const MiniAdditionalCameraData* additional,
                                              bool overlayUIRendering, bool resolveFinalTarget, CameraData& cameraData);
   static engine::TargetDescriptor CreateRenderTextureDescriptor(const engine::Camera& camera, float renderScale,
                                                                 bool isHdrEnabled, int msaaSamples, bool needsAlpha);
   static engine::PixelFormat MakeRenderTextureGraphicsFormat(bool isHdrEnabled, bool needsAlpha);
   static void InitializeRenderingData(const MiniRenderPipelineAsset& settings, RenderingData& renderingData);
-  static int GetMainLightIndex(const MiniRenderPipelineAsset& settings, std::span<const engine::VisibleLight> visibleLights);
+  static int GetMainLightIndex(const MiniRenderPipelineAsset& settings,
+                               std::span<const engine::VisibleLight> visibleLights);
 
  private:
   struct Run;
   void HandleCamerasInPipeline(Run& run);
   void RenderCameraStack(Run& run, engine::Camera& baseCamera);
-  void RenderStandalone(Run& run, engine::Camera& camera, MiniAdditionalCameraData* additional, bool overlayUIRendering);
-  void RenderSingleCamera(Run& run, CameraData& cameraData, bool anyPostProcessingEnabled, bool anyRenderFeatherEnabled);
+  void RenderStandalone(Run& run, engine::Camera& camera, MiniAdditionalCameraData* additional,
+                        bool overlayUIRendering);
+  void RenderSingleCamera(Run& run, CameraData& cameraData, bool anyPostProcessingEnabled,
+                          bool anyRenderFeatherEnabled);
   static void UpdateVolumeFramework(engine::Camera& camera, MiniAdditionalCameraData* additional);
   static void SetupPerFrameShaderConstants(engine::RenderContext& context);
 
   engine::Ref<MiniRenderPipelineAsset> _pipelineAsset;
-  std::shared_ptr<CameraStack> _overlayCamerasInPipeline = std::make_shared<CameraStack>();  // of all that stack by themselves
+  std::shared_ptr<CameraStack> _overlayCamerasInPipeline =
+      std::make_shared<CameraStack>();  // of all that stack by themselves
   engine::CommandBuffer _commands;
 };
 

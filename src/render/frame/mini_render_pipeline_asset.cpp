@@ -19,7 +19,9 @@ std::shared_ptr<ScriptableRenderer> ScriptableRendererData::InternalCreateRender
 
 MiniRenderPipelineAsset::~MiniRenderPipelineAsset() = default;
 
-int MiniRenderPipelineAsset::maxPerObjectLights() { return Part<GpuDevice>().facts.api == GraphicsApi::OpenGles2 ? 4 : 8; }
+int MiniRenderPipelineAsset::maxPerObjectLights() {
+  return Part<GpuDevice>().facts.api == GraphicsApi::OpenGles2 ? 4 : 8;
+}
 
 void MiniRenderPipelineAsset::SetShadowCascadeCount(int value) {
   if (value < shadowCascadeMinCount || value > shadowCascadeMaxCount)

@@ -120,7 +120,9 @@ class MiniRenderPipelineAsset : public engine::AssetOf<MiniRenderPipelineAsset, 
   void OnFieldsChanged() override;
 
  private:
-  static float ValidateRenderScale(float value) { return value > minRenderScale ? std::min(value, maxRenderScale) : minRenderScale; }
+  static float ValidateRenderScale(float value) {
+    return value > minRenderScale ? std::min(value, maxRenderScale) : minRenderScale;
+  }
   static int ValidatePerObjectLights(int value) { return std::clamp(value, 0, maxPerObjectLights()); }
   static float ValidateShadowBias(float value) { return value > 0 ? std::min(value, maxShadowBias) : 0; }
   ScriptableRendererData* DataAt(int index) const;

@@ -44,12 +44,14 @@ MiniRenderer::MiniRenderer(const MiniRendererData& data)
       _mainLightShadowCasterPass(Event::BeforeRenderingShadows),
       _depthPrepass(Event::BeforeRenderingPrePasses, OpaqueQueues, data.opaqueLayerMask()),
       _colorGradingLutPass(Event::BeforeRenderingPrePasses, data.postProcessData),
-      _renderOpaqueForwardPass("DrawOpaqueObjects", true, Event::BeforeRenderingOpaques, OpaqueQueues, data.opaqueLayerMask()),
+      _renderOpaqueForwardPass("DrawOpaqueObjects", true, Event::BeforeRenderingOpaques, OpaqueQueues,
+                               data.opaqueLayerMask()),
       _drawSkyboxPass(Event::BeforeRenderingSkybox),
-      _renderTransparentForwardPass("DrawTransparentObjects", false, Event::BeforeRenderingTransparents, TransparentQueues,
-                                    data.transparentLayerMask()),
-      _renderEntireObjForwardPass(Event::BeforeRenderingTransparents, data.transparencySortMode(), data.transparencySortAxis(),
-                                  data.entireLayerMask(), StencilOf(data.defaultStencilState())),
+      _renderTransparentForwardPass("DrawTransparentObjects", false, Event::BeforeRenderingTransparents,
+                                    TransparentQueues, data.transparentLayerMask()),
+      _renderEntireObjForwardPass(Event::BeforeRenderingTransparents, data.transparencySortMode(),
+                                  data.transparencySortAxis(), data.entireLayerMask(),
+                                  StencilOf(data.defaultStencilState())),
       _colorCopyPass(Event::AfterRenderingTransparents, _blitMaterial),
       _depthcopyPass(Event::AfterRenderingTransparents, _copyDepthMaterial, true, false),
       _onRenderObjectCallbackPass(Event::BeforeRenderingPostProcessing),
@@ -79,7 +81,8 @@ MiniRenderer::RenderPassInputSummary MiniRenderer::GetRenderPassInputs() const {
   for (const ScriptableRenderPass* pass : activeRenderPassQueue()) {
     const bool depth = pass->input() & InputDepth;
     summary.requiresDepthTexture |= depth;
-    summary.requiresDepthPrepass |= pass->input() & InputNormal || (depth && pass->renderPassEvent <= Event::BeforeRenderingOpaques);
+    summary.requiresDepthPrepass |=
+        pass->input() & InputNormal || (depth && pass->renderPassEvent <= Event::BeforeRenderingOpaques);
     summary.requiresColorTexture |= bool(pass->input() & InputColor);
   }
   return summary;
@@ -100,8 +103,8 @@ bool MiniRenderer::PlatformRequiresExplicitMsaaResolve() {
 bool MiniRenderer::RequiresIntermediateColorTexture(const CameraData& cameraData) {
   if (cameraData.renderType == CameraRenderType::Base && !cameraData.resolveFinalTarget) return true;
   const TargetDescriptor& target = cameraData.cameraTargetDescriptor;
-  const bool needsBlit = cameraData.postProcessingEnabled || (target.samples > 1 && PlatformRequiresExplicitMsaaResolve()) ||
-                         !cameraData.isDefaultViewport;
+  const bool needsBlit = cameraData.postProcessingEnabled ||
+                         (target.samples > 1 && PlatformRequiresExplicitMsaaResolve()) || !cameraData.isDefaultViewport;
   if (cameraData.targetTexture && !cameraData.isSceneViewCamera()) return needsBlit;
   return needsBlit || cameraData.isSceneViewCamera() || cameraData.isHdrEnabled || target.dimension != 2 ||
          cameraData.captureActions || cameraData.renderScale != 1;
@@ -152,10 +155,12 @@ void MiniRenderer::Setup(RenderContext& context, RenderingData& renderingData) {
   const bool isPreview = cameraData.isPreviewCamera(), isMultisampled = target.samples > 1;
 
   const RenderPassInputSummary inputs = GetRenderPassInputs();
-  const bool prepass = (inputs.requiresDepthTexture && !CanCopyDepth(cameraData)) || cameraData.isSceneViewCamera() || isPreview;
+  const bool prepass =
+      (inputs.requiresDepthTexture && !CanCopyDepth(cameraData)) || cameraData.isSceneViewCamera() || isPreview;
   const bool createDepthTexture = (inputs.requiresDepthTexture && !prepass && !inputs.requiresDepthPrepass) || !isLast;
-  bool createColorTexture = ((renderingData.renderFeatherEnable && !rendererFeatures().empty()) || inputs.requiresColorTexture ||
-                             RequiresIntermediateColorTexture(cameraData)) && !isPreview;
+  bool createColorTexture = ((renderingData.renderFeatherEnable && !rendererFeatures().empty()) ||
+                             inputs.requiresColorTexture || RequiresIntermediateColorTexture(cameraData)) &&
+                            !isPreview;
   if (context.device.facts.api != GraphicsApi::Vulkan) createColorTexture |= createDepthTexture;
   ChooseTargets(context, renderingData, createColorTexture, createDepthTexture);
 
@@ -192,23 +197,26 @@ void MiniRenderer::Setup(RenderContext& context, RenderingData& renderingData) {
   const StoreAction colorStore = copyColor && isMultisampled ? StoreAction::StoreAndResolve : StoreAction::Store;
   if (_renderingMode == RenderingMode::Forward) {
     _renderOpaqueForwardPass.ConfigureColorStoreAction(colorStore);
-    _renderOpaqueForwardPass.ConfigureDepthStoreAction(copyColor || copyDepth || !isLast ? StoreAction::Store : StoreAction::DontCare);
-    const bool isCleared = isOverlay || HasPassUpTo(Event::BeforeRenderingOpaques, [](const ScriptableRenderPass& pass) {
-                             return !pass.overrideCameraTarget;
-                           });
+    _renderOpaqueForwardPass.ConfigureDepthStoreAction(copyColor || copyDepth || !isLast ? StoreAction::Store
+                                                                                         : StoreAction::DontCare);
+    const bool isCleared =
+        isOverlay || HasPassUpTo(Event::BeforeRenderingOpaques,
+                                 [](const ScriptableRenderPass& pass) { return !pass.overrideCameraTarget; });
     _renderOpaqueForwardPass.ConfigureClear(isCleared ? ClearNone : ClearColor, {0, 0, 0, 1});
     EnqueuePass(_renderOpaqueForwardPass);
   }
 
-  if (camera.clearFlags == CameraClear::Skybox && !isOverlay && Part<RenderSettings>().skybox) EnqueuePass(_drawSkyboxPass);
+  if (camera.clearFlags == CameraClear::Skybox && !isOverlay && Part<RenderSettings>().skybox)
+    EnqueuePass(_drawSkyboxPass);
 
   ScriptableRenderPass& transparent = _renderingMode == RenderingMode::Forward
                                           ? static_cast<ScriptableRenderPass&>(_renderTransparentForwardPass)
                                           : _renderEntireObjForwardPass;
   transparent.ConfigureColorStoreAction(colorStore);
   if (copyDepth)
-    transparent.ConfigureDepthStoreAction(isMultisampled && RenderingUtils::MultisampleDepthResolveSupported() ? StoreAction::Resolve
-                                                                                                               : StoreAction::Store);
+    transparent.ConfigureDepthStoreAction(isMultisampled && RenderingUtils::MultisampleDepthResolveSupported()
+                                              ? StoreAction::Resolve
+                                              : StoreAction::Store);
   else
     transparent.ConfigureDepthStoreAction(isLast ? StoreAction::DontCare : StoreAction::Store);
   EnqueuePass(transparent);
@@ -243,9 +251,11 @@ void MiniRenderer::Setup(RenderContext& context, RenderingData& renderingData) {
     if (!toFinal) {
       descriptor.samples = 1;
       // What comes after must see what the effects have made of the picture.
-      destination = finished = _postProcessPass.afterPostProcessColor = Pooled(descriptor, FilterMode::Point, "_AfterPostProcessTexture");
+      destination = finished = _postProcessPass.afterPostProcessColor =
+          Pooled(descriptor, FilterMode::Point, "_AfterPostProcessTexture");
     }
-    _postProcessPass.Setup(activeCameraColorAttachment, destination, toFinal, activeCameraDepthAttachment, _postProcessPass.colorGradingLut);
+    _postProcessPass.Setup(activeCameraColorAttachment, destination, toFinal, activeCameraDepthAttachment,
+                           _postProcessPass.colorGradingLut);
     EnqueuePass(_postProcessPass);
   }
   if (capture) {

@@ -32,7 +32,8 @@ class MiniRenderer : public ScriptableRenderer {
   static bool CanCopyDepth(const CameraData& cameraData);
   static bool PlatformRequiresExplicitMsaaResolve();
   static bool RequiresIntermediateColorTexture(const CameraData& cameraData);
-  void ChooseTargets(engine::RenderContext& context, RenderingData& renderingData, bool createColorTexture, bool createDepthTexture);
+  void ChooseTargets(engine::RenderContext& context, RenderingData& renderingData, bool createColorTexture,
+                     bool createDepthTexture);
   void CreateCameraRenderTarget(engine::RenderContext& context, RenderingData& renderingData);
 
   engine::Ref<engine::Material> _blitMaterial, _copyDepthMaterial;

@@ -13,7 +13,8 @@ size_t RenderTexturePool::Hash::operator()(const Key& key) const {
 }
 
 RTHandle RenderTexturePool::ReAllocateRTHanldeIfNeed(const TargetDescriptor& wanted, FilterMode filterMode,
-                                                     WrapMode textureWrapMode, int anisoLevel, std::string_view hanldeName) {
+                                                     WrapMode textureWrapMode, int anisoLevel,
+                                                     std::string_view hanldeName) {
   auto id = _ids.find(hanldeName);
   if (id == _ids.end()) id = _ids.emplace(hanldeName, int(_ids.size())).first;
   const Key key{wanted.width, wanted.height, wanted.depthBits, int(wanted.format), wanted.dimension, wanted.randomWrite,
@@ -21,7 +22,8 @@ RTHandle RenderTexturePool::ReAllocateRTHanldeIfNeed(const TargetDescriptor& wan
                 wanted.memoryless, int(filterMode), int(textureWrapMode), anisoLevel, id->second, nesting};
   Entry& entry = _entries[key];
   entry.refCount = std::max(entry.refCount, k_maxInternalHanleRefCount);
-  if (!entry.rtHandle) RenderingUtils::ReAllocateIfNeeded(entry.rtHandle, wanted, filterMode, textureWrapMode, hanldeName);
+  if (!entry.rtHandle)
+    RenderingUtils::ReAllocateIfNeeded(entry.rtHandle, wanted, filterMode, textureWrapMode, hanldeName);
   return entry.rtHandle;
 }
 

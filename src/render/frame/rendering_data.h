@@ -17,7 +17,12 @@ using RTHandle = engine::TargetId;
 inline const RTHandle CameraTarget = RTHandle::CameraTarget();
 
 enum class CameraRenderType { Base, Overlay };
-enum class AntialiasingType { None, MultilSampleAntialiasing, FastApproximateAntialiasing, SubpixelMorphologicalAntiAliasing };
+enum class AntialiasingType {
+  None,
+  MultilSampleAntialiasing,
+  FastApproximateAntialiasing,
+  SubpixelMorphologicalAntiAliasing
+};
 enum class AntialiasingLevel { Low = 2, Medium = 4, High = 8 };
 enum class ColorGradingMode { LowDynamicRange, HighDynamicRange };
 
@@ -37,7 +42,8 @@ struct CameraData {
   bool isDefaultViewport = false, isHdrEnabled = false;
   unsigned defaultOpaqueSortFlags = 0;
   float maxShadowDistance = 0;
-  bool postProcessingEnabled = false, renderFeatherEnable = false;  // its own switches; the stack's are in RenderingData
+  bool postProcessingEnabled = false,
+       renderFeatherEnable = false;  // its own switches; the stack's are in RenderingData
   bool captureActions = false;  // somebody waits for the base's picture
   uint32_t volumeLayerMask = 1;
   engine::Ref<engine::Transform> volumeTrigger;
@@ -129,8 +135,19 @@ constexpr RenderPassEvent operator+(RenderPassEvent event, int later) { return R
 
 // What the device's log calls the parts of a frame.
 enum class MiniRPProfileId {
-  MiniRenderTotal, UpdateVolumeFramework, UpdateLODSystemFramework, RenderCameraStack, Cull2DLightsAndShadow, TestPlane,
-  MainLightShadow, ColorGraidngLut, CopyDepth, DepthPrepass, DrawOpaqueObjects, DrawTransparentObjects, DrawEntireObjects
+  MiniRenderTotal,
+  UpdateVolumeFramework,
+  UpdateLODSystemFramework,
+  RenderCameraStack,
+  Cull2DLightsAndShadow,
+  TestPlane,
+  MainLightShadow,
+  ColorGraidngLut,
+  CopyDepth,
+  DepthPrepass,
+  DrawOpaqueObjects,
+  DrawTransparentObjects,
+  DrawEntireObjects
 };
 
 // Values that hold for all shaders.
@@ -169,7 +186,8 @@ struct ShaderPropertyId {
 struct ShaderKeywordStrings {
   static constexpr const char *omrBloom = "_OMR_BLOOM", *nativeBloom = "_NATIVE_BLOOM", *hdrGrading = "_HDR_GRADING",
                               *tonemapACES = "_TONEMAP_ACES", *tonemapNeutral = "_TONEMAP_NEUTRAL", *fxaa = "_FXAA",
-                              *smaaLow = "_SMAA_PRESET_LOW", *smaaMedium = "_SMAA_PRESET_MEDIUM", *smaaHigh = "_SMAA_PRESET_HIGH";
+                              *smaaLow = "_SMAA_PRESET_LOW", *smaaMedium = "_SMAA_PRESET_MEDIUM",
+                              *smaaHigh = "_SMAA_PRESET_HIGH";
 };
 
 }  // namespace render

@@ -16,13 +16,14 @@ bool RenderingUtils::SupportsRenderTextureFormat(PixelFormat format) {
 bool RenderingUtils::MultisampleDepthResolveSupported() { return Part<GpuDevice>().facts.resolvesDepth; }
 
 int RenderingUtils::GetValidColorBufferCount(const std::array<RTHandle, 8>& colorBuffers) {
-  return int(std::ranges::count_if(colorBuffers, [](const RTHandle& handle) { return handle.kind != RTHandle::Kind::None; }));
+  return int(
+      std::ranges::count_if(colorBuffers, [](const RTHandle& handle) { return handle.kind != RTHandle::Kind::None; }));
 }
 
 bool RenderingUtils::RTHandleNeedsReAlloc(const Ref<RenderTarget>& handle, const TargetDescriptor& descriptor,
                                           FilterMode filterMode, WrapMode wrapMode, std::string_view name) {
-  return !handle || handle->Descriptor() != descriptor || handle->filterMode != filterMode || handle->wrapMode != wrapMode ||
-         handle->Name() != name;
+  return !handle || handle->Descriptor() != descriptor || handle->filterMode != filterMode ||
+         handle->wrapMode != wrapMode || handle->Name() != name;
 }
 
 bool RenderingUtils::ReAllocateIfNeeded(Ref<RenderTarget>& handle, const TargetDescriptor& descriptor,
@@ -50,7 +51,8 @@ void RenderingUtils::FinalBlit(CommandBuffer& cmd, const CameraData& cameraData,
 }
 
 void RenderingUtils::BlitTexture(CommandBuffer& cmd, const RTHandle& source, const RTHandle& destination,
-                                 const Material* material, int passIndex, LoadAction loadAction, StoreAction storeAction) {
+                                 const Material* material, int passIndex, LoadAction loadAction,
+                                 StoreAction storeAction) {
   cmd.SetRenderTarget({.color = destination, .colorLoad = loadAction, .colorStore = storeAction});
   cmd.BlitToTarget(source, {1, 1}, {0, 0}, material, passIndex);
 }
@@ -72,7 +74,8 @@ void RenderingUtils::Destroy(Ref<Material>& material) {
 }
 
 std::string RPShaderUtils::GetShaderPath(ShaderPathID id) {
-  static constexpr const char* paths[] = {"MiniRenderPipeline/Lit", "MiniRenderPipeline/Simple Lit", "MiniRenderPipeline/Unlit"};
+  static constexpr const char* paths[] = {"MiniRenderPipeline/Lit", "MiniRenderPipeline/Simple Lit",
+                                          "MiniRenderPipeline/Unlit"};
   return size_t(id) < std::size(paths) ? paths[size_t(id)] : "";
 }
 

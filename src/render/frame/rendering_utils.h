@@ -29,8 +29,9 @@ class RenderingUtils {
   static int GetValidColorBufferCount(const std::array<RTHandle, 8>& colorBuffers);
   static bool IsMRT(const std::array<RTHandle, 8>& colorBuffers) { return GetValidColorBufferCount(colorBuffers) > 1; }
 
-  static bool RTHandleNeedsReAlloc(const engine::Ref<engine::RenderTarget>& handle, const engine::TargetDescriptor& descriptor,
-                                   engine::FilterMode filterMode, engine::WrapMode wrapMode, std::string_view name);
+  static bool RTHandleNeedsReAlloc(const engine::Ref<engine::RenderTarget>& handle,
+                                   const engine::TargetDescriptor& descriptor, engine::FilterMode filterMode,
+                                   engine::WrapMode wrapMode, std::string_view name);
   // Whether it made a new one; the old one is freed then.
   static bool ReAllocateIfNeeded(engine::Ref<engine::RenderTarget>& handle, const engine::TargetDescriptor& descriptor,
                                  engine::FilterMode filterMode, engine::WrapMode wrapMode, std::string_view name);

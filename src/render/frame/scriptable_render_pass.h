@@ -43,7 +43,9 @@ class ScriptableRenderPass {
     _clearColor = clearColor;
   }
   void ConfigureInput(unsigned passInput) { _input = passInput; }
-  void ConfigureColorStoreAction(engine::StoreAction action, size_t attachmentIndex = 0) { _colorStoreActions.at(attachmentIndex) = action; }
+  void ConfigureColorStoreAction(engine::StoreAction action, size_t attachmentIndex = 0) {
+    _colorStoreActions.at(attachmentIndex) = action;
+  }
   void ConfigureDepthStoreAction(engine::StoreAction action) { _depthStoreAction = action; }
 
   using Attachments = std::array<RTHandle, 8>;

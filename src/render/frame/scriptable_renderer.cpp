@@ -104,9 +104,11 @@ void ScriptableRenderer::Execute(RenderContext& context, RenderingData& renderin
 }
 
 // The passes of the events from `begin` to before `end`.
-void ScriptableRenderer::ExecuteBlock(RenderContext& context, RenderingData& renderingData, const char* name, int begin, int end) {
+void ScriptableRenderer::ExecuteBlock(RenderContext& context, RenderingData& renderingData, const char* name, int begin,
+                                      int end) {
   const auto place = [&](int event) {
-    return std::ranges::lower_bound(_activeRenderPassQueue, event, {}, [](const auto* pass) { return int(pass->renderPassEvent); });
+    return std::ranges::lower_bound(_activeRenderPassQueue, event, {},
+                                    [](const auto* pass) { return int(pass->renderPassEvent); });
   };
   const auto first = place(begin), last = place(end);
   if (first == last) return;
@@ -131,7 +133,8 @@ void ScriptableRenderer::ExecuteBlock(RenderContext& context, RenderingData& ren
 unsigned ScriptableRenderer::GetCameraClearFlag(const CameraData& cameraData) const {
   const Camera* camera = cameraData.camera.Get();
   if (cameraData.renderType == CameraRenderType::Overlay) return cameraData.clearDepth ? ClearDepth : ClearNone;
-  if (debugHandler && debugHandler->IsActiveForCamera(cameraData) && debugHandler->IsScreenClearNeeded()) return ClearAll;
+  if (debugHandler && debugHandler->IsActiveForCamera(cameraData) && debugHandler->IsScreenClearNeeded())
+    return ClearAll;
   if (Part<GpuDevice>().facts.mobile || !camera) return ClearAll;
   const bool hasSkybox = camera->clearFlags == CameraClear::Skybox && Part<RenderSettings>().skybox;
   return hasSkybox || camera->clearFlags == CameraClear::Nothing ? ClearDepth : ClearAll;

@@ -29,7 +29,9 @@ class ScriptableRenderer {
   virtual void FinishRendering(engine::CommandBuffer&) {}
   virtual void OnPipelineFinishRendering() {}
 
-  bool SupportsCameraStackingType(CameraRenderType type) const { return SupportedCameraStackingTypes() >> int(type) & 1; }
+  bool SupportsCameraStackingType(CameraRenderType type) const {
+    return SupportedCameraStackingTypes() >> int(type) & 1;
+  }
 
   void Clear(CameraRenderType cameraRenderType);
   void OnPreCullRenderPasses(const CameraData& cameraData);
@@ -61,22 +63,27 @@ class ScriptableRenderer {
 
  protected:
   bool HasPassUpTo(RenderPassEvent event, auto&& fits) const {
-    return std::ranges::any_of(_activeRenderPassQueue, [&](const auto* pass) { return pass->renderPassEvent <= event && fits(*pass); });
+    return std::ranges::any_of(_activeRenderPassQueue,
+                               [&](const auto* pass) { return pass->renderPassEvent <= event && fits(*pass); });
   }
 
  private:
   void ExecuteBlock(engine::RenderContext& context, RenderingData& renderingData, const char* name, int begin, int end);
-  void SetRenderPassAttachments(engine::CommandBuffer& cmd, const ScriptableRenderPass& pass, const CameraData& cameraData);
+  void SetRenderPassAttachments(engine::CommandBuffer& cmd, const ScriptableRenderPass& pass,
+                                const CameraData& cameraData);
   unsigned GetCameraClearFlag(const CameraData& cameraData) const;
 
   // What shaders read; shader_globals.cpp.
   static void ClearRenderingState(engine::CommandBuffer& cmd);
   static void SetShaderTimeValues(engine::CommandBuffer& cmd);
-  static void SetPerCameraProperties(engine::RenderContext& context, const CameraData& cameraData, engine::CommandBuffer& cmd);
-  static void SetPerCameraShaderVariables(engine::CommandBuffer& cmd, const CameraData& cameraData, bool isTargetFlipped);
+  static void SetPerCameraProperties(engine::RenderContext& context, const CameraData& cameraData,
+                                     engine::CommandBuffer& cmd);
+  static void SetPerCameraShaderVariables(engine::CommandBuffer& cmd, const CameraData& cameraData,
+                                          bool isTargetFlipped);
   static void SetCameraMatrices(engine::CommandBuffer& cmd, const CameraData& cameraData, bool setInverseMatrices,
                                 bool isTargetFlipped);
-  static void SetPerCameraClippingPlaneProperties(engine::CommandBuffer& cmd, const CameraData& cameraData, bool isTargetFlipped);
+  static void SetPerCameraClippingPlaneProperties(engine::CommandBuffer& cmd, const CameraData& cameraData,
+                                                  bool isTargetFlipped);
   static void SetPerCameraBillboardProperties(engine::CommandBuffer& cmd, const CameraData& cameraData);
 
   // What is bound now, whichever renderer did it.

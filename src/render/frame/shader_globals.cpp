@@ -18,8 +18,9 @@ float Inverse(float value) { return value == 0 ? 0 : 1 / value; }
 }  // namespace
 
 void ScriptableRenderer::ClearRenderingState(CommandBuffer& cmd) {
-  for (const char* keyword : {"_MAIN_LIGHT_SHADOWS", "_MAIN_LIGHT_SHADOWS_CASCADE", "_SHADOWS_SOFT", "_ADDITIONAL_LIGHTS_VERTEX",
-                              "_ADDITIONAL_LIGHTS", "_MIXED_LIGHTING_SUBTRACTIVE", "LIGHTMAP_SHADOW_MIXING", "SHADOWS_SHADOWMASK"})
+  for (const char* keyword :
+       {"_MAIN_LIGHT_SHADOWS", "_MAIN_LIGHT_SHADOWS_CASCADE", "_SHADOWS_SOFT", "_ADDITIONAL_LIGHTS_VERTEX",
+        "_ADDITIONAL_LIGHTS", "_MIXED_LIGHTING_SUBTRACTIVE", "LIGHTMAP_SHADOW_MIXING", "SHADOWS_SHADOWMASK"})
     cmd.DisableKeyword(keyword);
 }
 
@@ -27,7 +28,9 @@ void ScriptableRenderer::SetShaderTimeValues(CommandBuffer& cmd) {
   const Clock& clock = Player::Current().clock;
   const double time = clock.Time();
   const auto at = [&](double part) { return float(time * part); };
-  const auto each = [&](float (*wave)(float)) { return Vector4{wave(at(0.125)), wave(at(0.25)), wave(at(0.5)), wave(at(1))}; };
+  const auto each = [&](float (*wave)(float)) {
+    return Vector4{wave(at(0.125)), wave(at(0.25)), wave(at(0.5)), wave(at(1))};
+  };
   const auto sine = [](float x) { return std::sin(x); };
   const auto cosine = [](float x) { return std::cos(x); };
   const float step = clock.DeltaTime(), smooth = clock.SmoothDeltaTime();
@@ -38,7 +41,8 @@ void ScriptableRenderer::SetShaderTimeValues(CommandBuffer& cmd) {
   cmd.SetGlobalVector(Id::timeParameters, {at(1), sine(at(1)), cosine(at(1)), 0});
 }
 
-void ScriptableRenderer::SetPerCameraProperties(RenderContext& context, const CameraData& cameraData, CommandBuffer& cmd) {
+void ScriptableRenderer::SetPerCameraProperties(RenderContext& context, const CameraData& cameraData,
+                                                CommandBuffer& cmd) {
   const bool isFlipped = cameraData.IsCameraProjectionMatrixFlipped();
   if (cameraData.renderType == CameraRenderType::Base) {
     context.SetupCamera(*cameraData.camera);
@@ -50,7 +54,8 @@ void ScriptableRenderer::SetPerCameraProperties(RenderContext& context, const Ca
   }
 }
 
-void ScriptableRenderer::SetPerCameraShaderVariables(CommandBuffer& cmd, const CameraData& cameraData, bool isTargetFlipped) {
+void ScriptableRenderer::SetPerCameraShaderVariables(CommandBuffer& cmd, const CameraData& cameraData,
+                                                     bool isTargetFlipped) {
   const Camera& camera = *cameraData.camera;
   const float width = cameraData.pixelRect.width, height = cameraData.pixelRect.height;
   const float scaledWidth = width * cameraData.renderScale, scaledHeight = height * cameraData.renderScale;
@@ -59,7 +64,8 @@ void ScriptableRenderer::SetPerCameraShaderVariables(CommandBuffer& cmd, const C
   cmd.SetGlobalVector(Id::projectionParams, {isTargetFlipped ? -1.0f : 1.0f, near, far, inverseFar});
   cmd.SetGlobalVector(Id::worldSpaceCameraPos, With(camera.GetTransform().Position(), 0));
   cmd.SetGlobalVector(Id::screenParams, {width, height, 1 + Inverse(width), 1 + Inverse(height)});
-  cmd.SetGlobalVector(Id::scaledScreenParams, {scaledWidth, scaledHeight, 1 + Inverse(scaledWidth), 1 + Inverse(scaledHeight)});
+  cmd.SetGlobalVector(Id::scaledScreenParams,
+                      {scaledWidth, scaledHeight, 1 + Inverse(scaledWidth), 1 + Inverse(scaledHeight)});
   cmd.SetGlobalVector(Id::zBufferParams, Part<GpuDevice>().facts.reversedDepth
                                              ? Vector4{-x, y + x, -x * inverseFar, (y + x) * inverseFar}
                                              : Vector4{x, y, x * inverseFar, y * inverseFar});

@@ -18,7 +18,8 @@ void ColorCopyPass::Setup(const RTHandle& source, const RTHandle& destination, D
   _downsamplingMethod = downsampling;
 }
 
-void ColorCopyPass::ConfigureDescriptor(Downsampling downsampling, TargetDescriptor& descriptor, FilterMode& filterMode) {
+void ColorCopyPass::ConfigureDescriptor(Downsampling downsampling, TargetDescriptor& descriptor,
+                                        FilterMode& filterMode) {
   const int share = downsampling == Downsampling::_2xBilinear ? 2 : downsampling == Downsampling::_4xBilinear ? 4 : 1;
   descriptor.samples = 1;
   descriptor.depthBits = 0;
@@ -56,13 +57,15 @@ void DepthCopyPass::Execute(RenderContext& context, RenderingData& renderingData
   const ProfilingScope scope(context.device, "CopyDepth");
   CommandBuffer& cmd = renderingData.commandBuffer;
   const CameraData& cameraData = renderingData.cameraData;
-  if (copyToDepth || (_destination.texture && _destination.texture->Format() == PixelFormat::None)) cmd.EnableKeyword("_OUTPUT_DEPTH");
+  if (copyToDepth || (_destination.texture && _destination.texture->Format() == PixelFormat::None))
+    cmd.EnableKeyword("_OUTPUT_DEPTH");
   else cmd.DisableKeyword("_OUTPUT_DEPTH");
   const bool isUpsideDown = cameraData.IsHandleYFlipped(_source) != cameraData.IsHandleYFlipped(_destination);
   const bool isFinal = cameraData.cameraType == CameraType::Game && _destination == CameraTarget;
   const TargetDescriptor& size = cameraData.cameraTargetDescriptor;
   cmd.SetViewport(isFinal ? cameraData.pixelRect : Rect{0, 0, float(size.width), float(size.height)});
-  cmd.BlitToTarget(_source, {1, isUpsideDown ? -1.0f : 1.0f}, {0, isUpsideDown ? 1.0f : 0.0f}, _copyDepthMaterial.Get(), 0);
+  cmd.BlitToTarget(_source, {1, isUpsideDown ? -1.0f : 1.0f}, {0, isUpsideDown ? 1.0f : 0.0f}, _copyDepthMaterial.Get(),
+                   0);
 }
 
 FinalBlitPass::FinalBlitPass(RenderPassEvent evt, Ref<Material> blitMaterial) : _blitMaterial(std::move(blitMaterial)) {
@@ -80,8 +83,8 @@ void FinalBlitPass::Execute(RenderContext&, RenderingData& renderingData) {
   const bool coversAll = cameraData.isSceneViewCamera() || cameraData.isDefaultViewport;
   const bool isSmooth = _source.texture && _source.texture->filterMode == FilterMode::Bilinear;
   RenderingUtils::FinalBlit(renderingData.commandBuffer, cameraData, _source, _cameraTargetHandle,
-                            coversAll ? LoadAction::DontCare : LoadAction::Load, StoreAction::Store, _blitMaterial.Get(),
-                            isSmooth ? 1 : 0);
+                            coversAll ? LoadAction::DontCare : LoadAction::Load, StoreAction::Store,
+                            _blitMaterial.Get(), isSmooth ? 1 : 0);
 }
 
 CapturePass::CapturePass(RenderPassEvent evt) {

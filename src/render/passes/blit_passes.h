@@ -12,7 +12,8 @@ class ColorCopyPass : public ScriptableRenderPass {
  public:
   ColorCopyPass(RenderPassEvent passEvent, engine::Ref<engine::Material> samplingMaterial);
   void Setup(const RTHandle& source, const RTHandle& destination, Downsampling downsampling);
-  static void ConfigureDescriptor(Downsampling downsampling, engine::TargetDescriptor& descriptor, engine::FilterMode& filterMode);
+  static void ConfigureDescriptor(Downsampling downsampling, engine::TargetDescriptor& descriptor,
+                                  engine::FilterMode& filterMode);
 
   void OnCameraSetup(engine::CommandBuffer& cmd, RenderingData& renderingData) override;
   void Execute(engine::RenderContext& context, RenderingData& renderingData) override;
@@ -25,7 +26,8 @@ class ColorCopyPass : public ScriptableRenderPass {
 
 class DepthCopyPass : public ScriptableRenderPass {
  public:
-  DepthCopyPass(RenderPassEvent evt, engine::Ref<engine::Material> copyDepthMaterial, bool shouldClear, bool copyToDepth);
+  DepthCopyPass(RenderPassEvent evt, engine::Ref<engine::Material> copyDepthMaterial, bool shouldClear,
+                bool copyToDepth);
   void Setup(const RTHandle& source, const RTHandle& destination);
 
   void OnCameraSetup(engine::CommandBuffer& cmd, RenderingData& renderingData) override;

@@ -31,16 +31,18 @@ DrawSettings SettingsFor(std::vector<std::string> tags, RenderQueueRange range, 
 
 void DrawVisibleObjects(RenderContext& context, RenderingData& renderingData, const DrawSettings& settings) {
   if (DebugHandler* handler = ScriptableRenderPass::GetActiveDebugHandler(renderingData))
-    handler->DrawWithDebugRenderState(context, renderingData.commandBuffer, settings, [&](const DebugHandler::RenderSetup&) {
-      context.DrawRenderers(renderingData.cullResults, settings);
-    });
+    handler->DrawWithDebugRenderState(
+        context, renderingData.commandBuffer, settings,
+        [&](const DebugHandler::RenderSetup&) { context.DrawRenderers(renderingData.cullResults, settings); });
   else
     context.DrawRenderers(renderingData.cullResults, settings);
 }
 
 DrawObjectsPass::DrawObjectsPass(const char* profilerTag, bool opaque, RenderPassEvent evt, RenderQueueRange range,
                                  uint32_t layerMask, std::vector<std::string> shaderTagIds)
-    : _profilerTag(profilerTag), _isOpaque(opaque), _settings(SettingsFor(std::move(shaderTagIds), range, layerMask, SortTransparent)) {
+    : _profilerTag(profilerTag),
+      _isOpaque(opaque),
+      _settings(SettingsFor(std::move(shaderTagIds), range, layerMask, SortTransparent)) {
   renderPassEvent = evt;
   name = "DrawObjectsPass";
 }

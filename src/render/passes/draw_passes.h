@@ -15,7 +15,8 @@ inline constexpr RenderQueueRange AllQueues{}, OpaqueQueues{0, 2500}, Transparen
 inline const std::vector<std::string> ForwardTags{"SRPDefaultUnlit", "SRPForward", "SRPForwardOnly"};
 
 // Says how objects are drawn, then draws them; through the debug views when one is on.
-void DrawVisibleObjects(engine::RenderContext& context, RenderingData& renderingData, const engine::DrawSettings& settings);
+void DrawVisibleObjects(engine::RenderContext& context, RenderingData& renderingData,
+                        const engine::DrawSettings& settings);
 
 class DrawObjectsPass : public ScriptableRenderPass {
  public:
@@ -34,8 +35,8 @@ enum class TransparencySortMode { Default, Perspective, Orthographic, CustomAxis
 // Everything back to front, by whatever distance the game wants.
 class DrawEntireObjectsPass : public ScriptableRenderPass {
  public:
-  DrawEntireObjectsPass(RenderPassEvent passEvent, TransparencySortMode sortMode, engine::Vector3 sortAxis, uint32_t layerMask,
-                        const engine::StencilState& stencilState);
+  DrawEntireObjectsPass(RenderPassEvent passEvent, TransparencySortMode sortMode, engine::Vector3 sortAxis,
+                        uint32_t layerMask, const engine::StencilState& stencilState);
   void Execute(engine::RenderContext& context, RenderingData& renderingData) override;
 
  private:

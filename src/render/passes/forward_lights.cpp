@@ -17,12 +17,15 @@ int MiniRenderPipeline::maxVisibleAdditionalLights() {
   return isPlain || isGles3 ? 32 : 256;
 }
 
-ForwardLights::LightConstants ForwardLights::InitializeLightConstants(const std::vector<VisibleLight>& lights, int lightIndex) {
+ForwardLights::LightConstants ForwardLights::InitializeLightConstants(const std::vector<VisibleLight>& lights,
+                                                                      int lightIndex) {
   LightConstants constants;
   if (lightIndex < 0) return constants;
   const VisibleLight& light = lights[size_t(lightIndex)];
   const Matrix4x4& place = light.localToWorld;
-  const auto column = [&](size_t i, float sign, float w) { return Vector4{sign * place[0][i], sign * place[1][i], sign * place[2][i], w}; };
+  const auto column = [&](size_t i, float sign, float w) {
+    return Vector4{sign * place[0][i], sign * place[1][i], sign * place[2][i], w};
+  };
   const Vector4 backward = column(2, -1, 0);
   const Color c = light.finalColor;
   constants.position = light.type == LightType::Directional ? backward : column(3, 1, 1);
@@ -94,7 +97,8 @@ void ForwardLights::SetupAdditionalLightConstants(CommandBuffer& cmd, RenderingD
   cmd.SetGlobal("_AdditionalLightsAttenuation", _additionalLightAttenuations);
   cmd.SetGlobal("_AdditionalLightsSpotDir", _additionalLightSpotDirections);
   cmd.SetGlobal("_AdditionalLightsOcclusionProbes", _additionalLightOcclusionProbeChannels);
-  cmd.SetGlobalVector("_AdditionalLightsCount", {float(renderingData.lightData.maxPerObjectAdditionalLightsCount), 0, 0, 0});
+  cmd.SetGlobalVector("_AdditionalLightsCount",
+                      {float(renderingData.lightData.maxPerObjectAdditionalLightsCount), 0, 0, 0});
 }
 
 void ForwardLights::Setup(RenderContext& context, RenderingData& renderingData) {
@@ -107,7 +111,9 @@ void ForwardLights::Setup(RenderContext& context, RenderingData& renderingData) 
   cmd.SetGlobalVector("_MainLightColor", main.color);
   SetupAdditionalLightConstants(cmd, renderingData);
 
-  const auto setKeyword = [&](const char* keyword, bool on) { on ? cmd.EnableKeyword(keyword) : cmd.DisableKeyword(keyword); };
+  const auto setKeyword = [&](const char* keyword, bool on) {
+    on ? cmd.EnableKeyword(keyword) : cmd.DisableKeyword(keyword);
+  };
   const bool hasMore = lightData.additionalLightsCount > 0;
   setKeyword("_ADDITIONAL_LIGHTS_VERTEX", hasMore && lightData.shadeAdditionalLightsPerVertex);
   setKeyword("_ADDITIONAL_LIGHTS", hasMore && !lightData.shadeAdditionalLightsPerVertex);

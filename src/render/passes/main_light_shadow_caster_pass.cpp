@@ -110,12 +110,14 @@ float ShadowUtils::SoftShadowQualityToShaderProperty(const Light& light, bool so
   const auto* own = light.Owner().GetComponent<MiniAdditionalLightData>();
   if (!own) return 1;
   SoftShadowQuality quality = own->softShadowQuality;
-  if (const auto* settings = MiniRenderPipelineAsset::Current(); settings && quality == SoftShadowQuality::UsePipelineSettings)
+  if (const auto* settings = MiniRenderPipelineAsset::Current();
+      settings && quality == SoftShadowQuality::UsePipelineSettings)
     quality = settings->softShadowQuality;
   return float(std::max(int(quality), 1));
 }
 
-bool ShadowUtils::ShadowRTReAllocateIfNeeded(Ref<RenderTarget>& handle, int width, int height, int bits, const char* name) {
+bool ShadowUtils::ShadowRTReAllocateIfNeeded(Ref<RenderTarget>& handle, int width, int height, int bits,
+                                             const char* name) {
   const TargetDescriptor descriptor{.width = width, .height = height, .format = PixelFormat::None, .depthBits = bits};
   return RenderingUtils::ReAllocateIfNeeded(handle, descriptor, FilterMode::Bilinear, WrapMode::Clamp, name);
 }
@@ -146,7 +148,8 @@ bool MainLightShadowCasterPass::Setup(RenderingData& renderingData) {
   if (!shadowData.supportsMainLightShadows || index < 0) return false;
   _cascadeSlices = {};
   const VisibleLight& light = renderingData.cullResults.lights[size_t(index)];
-  if (!light.light || light.light->shadows == LightShadows::None || !Part<RenderContext>().HasShadowCasters(renderingData.cullResults))
+  if (!light.light || light.light->shadows == LightShadows::None ||
+      !Part<RenderContext>().HasShadowCasters(renderingData.cullResults))
     return SetupForEmptyRendering(renderingData);
 
   _shadowCasterCascadesCount = shadowData.mainLightShadowCascadesCount;
@@ -156,7 +159,8 @@ bool MainLightShadowCasterPass::Setup(RenderingData& renderingData) {
   _renderTargetWidth = size;
   _renderTargetHeight = _shadowCasterCascadesCount == 2 ? size / 2 : size;
   for (int i = 0; i < _shadowCasterCascadesCount; ++i)
-    if (!ShadowUtils::ExtractDirectionalLightMatrix(renderingData, i, _renderTargetWidth, _renderTargetHeight, tile, _cascadeSlices[size_t(i)]))
+    if (!ShadowUtils::ExtractDirectionalLightMatrix(renderingData, i, _renderTargetWidth, _renderTargetHeight, tile,
+                                                    _cascadeSlices[size_t(i)]))
       return SetupForEmptyRendering(renderingData);
   ShadowUtils::ShadowRTReAllocateIfNeeded(mainLightShadowmapTexture, _renderTargetWidth, _renderTargetHeight,
                                           shadowData.shadowmapDepthBufferBits, "_MainLightShadowmapTexture");
@@ -182,7 +186,8 @@ void MainLightShadowCasterPass::Execute(RenderContext& context, RenderingData& r
   } else {
     RenderMainLightCascadeShadowmap(context, renderingData);
   }
-  cmd.SetGlobalTexture("_MainLightShadowmapTexture", _createEmptyShadowmap ? emptyLightShadowmapTexture : mainLightShadowmapTexture);
+  cmd.SetGlobalTexture("_MainLightShadowmapTexture",
+                       _createEmptyShadowmap ? emptyLightShadowmapTexture : mainLightShadowmapTexture);
 }
 
 void MainLightShadowCasterPass::RenderMainLightCascadeShadowmap(RenderContext& context, RenderingData& renderingData) {
@@ -198,7 +203,8 @@ void MainLightShadowCasterPass::RenderMainLightCascadeShadowmap(RenderContext& c
   for (int i = 0; i < _shadowCasterCascadesCount; ++i) {
     const ShadowSliceData& slice = _cascadeSlices[size_t(i)];
     const float size = float(slice.resolution);
-    cmd.SetGlobalVector("_ShadowBias", ShadowUtils::GetShadowBias(light, index, shadowData, slice.projectionMatrix, size));
+    cmd.SetGlobalVector("_ShadowBias",
+                        ShadowUtils::GetShadowBias(light, index, shadowData, slice.projectionMatrix, size));
     cmd.SetGlobalVector("_LightDirection", {-place[0][2], -place[1][2], -place[2][2], 0});
     cmd.SetGlobalVector("_LightPosition", {place[0][3], place[1][3], place[2][3], 1});
     cmd.SetGlobalDepthBias(1, 2.5f);
@@ -212,14 +218,17 @@ void MainLightShadowCasterPass::RenderMainLightCascadeShadowmap(RenderContext& c
   }
 
   const bool isSoft = light.light->shadows == LightShadows::Soft && shadowData.supportsSoftShadows;
-  const auto setKeyword = [&](const char* keyword, bool on) { on ? cmd.EnableKeyword(keyword) : cmd.DisableKeyword(keyword); };
+  const auto setKeyword = [&](const char* keyword, bool on) {
+    on ? cmd.EnableKeyword(keyword) : cmd.DisableKeyword(keyword);
+  };
   setKeyword("_MAIN_LIGHT_SHADOWS", _shadowCasterCascadesCount == 1);
   setKeyword("_MAIN_LIGHT_SHADOWS_CASCADE", _shadowCasterCascadesCount > 1);
   setKeyword("_SHADOWS_SOFT", isSoft);
   SetupMainLightShadowReceiverConstants(cmd, *light.light, shadowData);
 }
 
-void MainLightShadowCasterPass::SetupMainLightShadowReceiverConstants(CommandBuffer& cmd, const Light& light, const ShadowData& shadowData) {
+void MainLightShadowCasterPass::SetupMainLightShadowReceiverConstants(CommandBuffer& cmd, const Light& light,
+                                                                      const ShadowData& shadowData) {
   Matrix4x4 nowhere;
   nowhere.m = {};
   nowhere[2][2] = Part<GpuDevice>().facts.reversedDepth ? 1 : 0;
@@ -228,8 +237,11 @@ void MainLightShadowCasterPass::SetupMainLightShadowReceiverConstants(CommandBuf
   cmd.SetGlobal("_MainLightWorldToShadow", std::move(matrices));
 
   const bool isSoft = light.shadows == LightShadows::Soft && shadowData.supportsSoftShadows;
-  const auto [fadeScale, fadeBias] = ShadowUtils::GetScaleAndBiasForLinearDistanceFade(_maxShadowDistanceSq, _cascadeBorder);
-  cmd.SetGlobalVector("_MainLightShadowParams", {light.shadowStrength, ShadowUtils::SoftShadowQualityToShaderProperty(light, isSoft), fadeScale, fadeBias});
+  const auto [fadeScale, fadeBias] =
+      ShadowUtils::GetScaleAndBiasForLinearDistanceFade(_maxShadowDistanceSq, _cascadeBorder);
+  cmd.SetGlobalVector(
+      "_MainLightShadowParams",
+      {light.shadowStrength, ShadowUtils::SoftShadowQualityToShaderProperty(light, isSoft), fadeScale, fadeBias});
   if (_shadowCasterCascadesCount > 1) {
     const auto square = [&](size_t i) { return _cascadeSlices[i].splitSphere.w * _cascadeSlices[i].splitSphere.w; };
     cmd.SetGlobalVector("_CascadeShadowSplitSpheres0", _cascadeSlices[0].splitSphere);
@@ -239,10 +251,12 @@ void MainLightShadowCasterPass::SetupMainLightShadowReceiverConstants(CommandBuf
     cmd.SetGlobalVector("_CascadeShadowSplitSphereRadii", {square(0), square(1), square(2), square(3)});
   }
   if (shadowData.supportsSoftShadows) {
-    const float width = 1 / float(_renderTargetWidth), height = 1 / float(_renderTargetHeight), x = width / 2, y = height / 2;
+    const float width = 1 / float(_renderTargetWidth), height = 1 / float(_renderTargetHeight), x = width / 2,
+                y = height / 2;
     cmd.SetGlobalVector("_MainLightShadowOffset0", {-x, -y, x, -y});
     cmd.SetGlobalVector("_MainLightShadowOffset1", {-x, y, x, y});
-    cmd.SetGlobalVector("_MainLightShadowmapSize", {width, height, float(_renderTargetWidth), float(_renderTargetHeight)});
+    cmd.SetGlobalVector("_MainLightShadowmapSize",
+                        {width, height, float(_renderTargetWidth), float(_renderTargetHeight)});
   }
 }
 

@@ -19,8 +19,8 @@ struct ShadowUtils {
   // The largest square that fits so many times; 0 when none does.
   static int GetMaxTileResolutionInAtlas(int atlasWidth, int atlasHeight, int tileCount);
   // False when the camera sees nothing there.
-  static bool ExtractDirectionalLightMatrix(const RenderingData& renderingData, int cascadeIndex, int atlasWidth, int atlasHeight,
-                                            int tileResolution, ShadowSliceData& slice);
+  static bool ExtractDirectionalLightMatrix(const RenderingData& renderingData, int cascadeIndex, int atlasWidth,
+                                            int atlasHeight, int tileResolution, ShadowSliceData& slice);
   static engine::Matrix4x4 GetShadowTransform(engine::Matrix4x4 projection, const engine::Matrix4x4& view);
   static void ApplySliceTransform(ShadowSliceData& slice, int atlasWidth, int atlasHeight);
   static engine::Vector4 GetShadowBias(const engine::VisibleLight& light, int lightIndex, const ShadowData& shadowData,
@@ -28,7 +28,8 @@ struct ShadowUtils {
   static std::pair<float, float> GetScaleAndBiasForLinearDistanceFade(float fadeDistance, float border);
   static float SoftShadowQualityToShaderProperty(const engine::Light& light, bool softShadowsEnabled);
   // Whether it made a new one.
-  static bool ShadowRTReAllocateIfNeeded(engine::Ref<engine::RenderTarget>& handle, int width, int height, int bits, const char* name);
+  static bool ShadowRTReAllocateIfNeeded(engine::Ref<engine::RenderTarget>& handle, int width, int height, int bits,
+                                         const char* name);
 };
 
 class MainLightShadowCasterPass : public ScriptableRenderPass {
@@ -45,7 +46,8 @@ class MainLightShadowCasterPass : public ScriptableRenderPass {
  private:
   bool SetupForEmptyRendering(const RenderingData& renderingData);
   void RenderMainLightCascadeShadowmap(engine::RenderContext& context, RenderingData& renderingData);
-  void SetupMainLightShadowReceiverConstants(engine::CommandBuffer& cmd, const engine::Light& light, const ShadowData& shadowData);
+  void SetupMainLightShadowReceiverConstants(engine::CommandBuffer& cmd, const engine::Light& light,
+                                             const ShadowData& shadowData);
 
   engine::Ref<engine::RenderTarget> mainLightShadowmapTexture, emptyLightShadowmapTexture;
   bool _createEmptyShadowmap = false;

@@ -11,8 +11,9 @@ using namespace engine;
 void PZTGlobalSetPass::Execute(RenderContext&, RenderingData& renderingData) {
   CameraData view = renderingData.cameraData;
   const Rect& pixels = view.pixelRect;
-  view._projectionMatrix = Matrix4x4::Perspective(cameraFieldOfView(), pixels.height > 0 ? pixels.width / pixels.height : 1,
-                                                  std::max(view.camera->nearClipPlane, 0.03f), view.camera->farClipPlane);
+  view._projectionMatrix =
+      Matrix4x4::Perspective(cameraFieldOfView(), pixels.height > 0 ? pixels.width / pixels.height : 1,
+                             std::max(view.camera->nearClipPlane, 0.03f), view.camera->farClipPlane);
   CommandBuffer& cmd = renderingData.commandBuffer;
   cmd.SetGlobalMatrix(ShaderPropertyId::ovrrideViewAndProjectionMatrix,
                       view.GetGPUProjectionMatrix(view.IsCameraProjectionMatrixFlipped()) * view.GetViewMatrix());
@@ -23,7 +24,8 @@ void PZTGlobalSetPass::Execute(RenderContext&, RenderingData& renderingData) {
 
 PZTDrawPass::PZTDrawPass(const char* passName, RenderPassEvent evt, const PZTRendererFeaturesSettings::Pass& settings,
                          std::vector<std::string> shaderTagIds)
-    : _enabled(settings.enabled), _settings(RenderingUtils::CreateDrawingSettings(std::move(shaderTagIds), SortTransparent)) {
+    : _enabled(settings.enabled),
+      _settings(RenderingUtils::CreateDrawingSettings(std::move(shaderTagIds), SortTransparent)) {
   renderPassEvent = evt;
   name = passName;
   _settings.firstQueue = TransparentQueues.first;
@@ -37,8 +39,8 @@ void PZTDrawPass::Execute(RenderContext& context, RenderingData& renderingData) 
 
 bool PZTDrawAfterTransPass::Setup(const RenderingData& renderingData) {
   const auto& volume = VolumeManager::Instance().Current().Get<PZTForwardRenderConfig>();
-  const bool isWanted = renderingData.cameraData.renderType == CameraRenderType::Base && _enabled && volume.state.value &&
-                        volume.drawAfterTransparent.value;
+  const bool isWanted = renderingData.cameraData.renderType == CameraRenderType::Base && _enabled &&
+                        volume.state.value && volume.drawAfterTransparent.value;
   ConfigureInput(isWanted && volume.requireTransparentTexture.value ? InputColor : InputNone);
   return isWanted;
 }

@@ -59,14 +59,16 @@ class PZTDrawPass : public ScriptableRenderPass {
 class PZTSpineExtraPass : public PZTDrawPass {
  public:
   explicit PZTSpineExtraPass(const PZTRendererFeaturesSettings::Pass& settings)
-      : PZTDrawPass("PZTSpineExtraPass", RenderPassEvent::AfterRenderingTransparents, settings, {"SRPForward-SpineExtra"}) {}
+      : PZTDrawPass("PZTSpineExtraPass", RenderPassEvent::AfterRenderingTransparents, settings,
+                    {"SRPForward-SpineExtra"}) {}
   bool Setup() const { return _enabled; }
 };
 
 class PZTDrawAfterTransPass : public PZTDrawPass {
  public:
   explicit PZTDrawAfterTransPass(const PZTRendererFeaturesSettings::Pass& settings)
-      : PZTDrawPass("PZTDrawAfterTransPass", RenderPassEvent::AfterRenderingTransparents + 1, settings, {"SRPForward-AfterTrans"}) {}
+      : PZTDrawPass("PZTDrawAfterTransPass", RenderPassEvent::AfterRenderingTransparents + 1, settings,
+                    {"SRPForward-AfterTrans"}) {}
   // May ask for a copy of what lies below.
   bool Setup(const RenderingData& renderingData);
   void Execute(engine::RenderContext& context, RenderingData& renderingData) override {
@@ -77,10 +79,13 @@ class PZTDrawAfterTransPass : public PZTDrawPass {
 class PZTDrawSceneUIPass : public PZTDrawPass {
  public:
   explicit PZTDrawSceneUIPass(const PZTRendererFeaturesSettings::Pass& settings)
-      : PZTDrawPass("PZTDrawSceneUIPass", RenderPassEvent::AfterRenderingTransparents + 2, settings, {"SRPDefaultUnlit", "SRPForward"}) {}
+      : PZTDrawPass("PZTDrawSceneUIPass", RenderPassEvent::AfterRenderingTransparents + 2, settings,
+                    {"SRPDefaultUnlit", "SRPForward"}) {}
   bool Setup(const RenderingData& renderingData) const;
   // They cover each other, whatever stands before them.
-  void OnCameraSetup(engine::CommandBuffer&, RenderingData&) override { ConfigureClear(engine::ClearDepth, {0, 0, 0, 1}); }
+  void OnCameraSetup(engine::CommandBuffer&, RenderingData&) override {
+    ConfigureClear(engine::ClearDepth, {0, 0, 0, 1});
+  }
 };
 
 class PZTRenderFeather : public engine::AssetOf<PZTRenderFeather, ScriptableRendererFeature> {

@@ -45,8 +45,8 @@ void PostProcessPass::SetupNativeBloom(CommandBuffer& cmd, const RTHandle& sourc
   Material& material = *_bloomMaterial;
   const float threshold = colors::ToLinear(_bloom->threshold.value);
   material.keywords.clear();
-  material.SetVector("_NativeBloomParams", {std::lerp(0.05f, 0.95f, std::clamp(_bloom->scatter.value, 0.0f, 1.0f)), _bloom->clamp.value,
-                                            threshold, threshold * 0.5f});
+  material.SetVector("_NativeBloomParams", {std::lerp(0.05f, 0.95f, std::clamp(_bloom->scatter.value, 0.0f, 1.0f)),
+                                            _bloom->clamp.value, threshold, threshold * 0.5f});
   material.SetKeyword("_USE_RGBM", _useRGBM);
 
   Levels down, up;
@@ -54,7 +54,9 @@ void PostProcessPass::SetupNativeBloom(CommandBuffer& cmd, const RTHandle& sourc
     down[size_t(i)] = BloomTarget(width >> i, height >> i, DownNames[i]);
     up[size_t(i)] = BloomTarget(width >> i, height >> i, UpNames[i]);
   }
-  const auto draw = [&](const RTHandle& from, const RTHandle& to, int pass) { RenderingUtils::BlitTexture(cmd, from, to, &material, pass); };
+  const auto draw = [&](const RTHandle& from, const RTHandle& to, int pass) {
+    RenderingUtils::BlitTexture(cmd, from, to, &material, pass);
+  };
   draw(source, down[0], 0);
   for (size_t i = 1; i < size_t(count); ++i) {
     draw(down[i - 1], up[i], 3);
@@ -81,17 +83,21 @@ void PostProcessPass::SetupOmrBloom(CommandBuffer& cmd, const RTHandle& source) 
   if (isSecond && ratio > 0) height = int(float(_descriptor.height) / (2 - ratio));
   width = std::max(width, 1);
   height = std::max(height, 1);
-  const float levels = isSecond ? std::log2(float(std::max(width, height))) + std::min(_bloom->diffusion.value, 10.0f) - 10
-                                : std::log2(float(height)) + _bloom->radius.value - 8;
+  const float levels = isSecond
+                           ? std::log2(float(std::max(width, height))) + std::min(_bloom->diffusion.value, 10.0f) - 10
+                           : std::log2(float(height)) + _bloom->radius.value - 8;
   const int count = LevelCount(std::floor(levels));
 
   Material& material = *_bloomMaterial;
-  const float threshold = colors::ToLinear(_bloom->threshold.value), knee = threshold * _bloom->softKnee.value + 0.00001f;
+  const float threshold = colors::ToLinear(_bloom->threshold.value),
+              knee = threshold * _bloom->softKnee.value + 0.00001f;
   material.keywords.clear();
   material.SetFloat("_OmrBloomSampleScale", levels + 0.5f - std::floor(levels));
   material.SetVector("_OmrBloomParams", {threshold, threshold - knee, 2 * knee, 0.25f / knee});
   material.SetKeyword("_USE_RGBM", _useRGBM);
-  const auto draw = [&](const RTHandle& from, const RTHandle& to, int pass) { RenderingUtils::BlitTexture(cmd, from, to, &material, pass); };
+  const auto draw = [&](const RTHandle& from, const RTHandle& to, int pass) {
+    RenderingUtils::BlitTexture(cmd, from, to, &material, pass);
+  };
 
   RTHandle last = source;
   if (!isSecond) {

@@ -68,7 +68,8 @@ void ColorGradingLutPass::Execute(RenderContext& context, RenderingData& renderi
   material.SetVector("_ChannelMixerRed", share(mixer.redOutRedIn, mixer.redOutGreenIn, mixer.redOutBlueIn));
   material.SetVector("_ChannelMixerGreen", share(mixer.greenOutRedIn, mixer.greenOutGreenIn, mixer.greenOutBlueIn));
   material.SetVector("_ChannelMixerBlue", share(mixer.blueOutRedIn, mixer.blueOutGreenIn, mixer.blueOutBlueIn));
-  material.SetVector("_HueSatCon", {adjust.hueShift.value / 360, adjust.saturation.value / 100 + 1, adjust.contrast.value / 100 + 1, 0});
+  material.SetVector("_HueSatCon", {adjust.hueShift.value / 360, adjust.saturation.value / 100 + 1,
+                                    adjust.contrast.value / 100 + 1, 0});
   const auto& wheels = volumes.Get<LiftGammaGain>();
   material.SetVector("_Lift", colors::Lift(wheels.lift.value));
   material.SetVector("_Gamma", colors::Gamma(wheels.gamma.value));
@@ -77,9 +78,11 @@ void ColorGradingLutPass::Execute(RenderContext& context, RenderingData& renderi
   material.SetVector("_Shadows", colors::Tone(tones.shadows.value));
   material.SetVector("_Midtones", colors::Tone(tones.midtones.value));
   material.SetVector("_Highlights", colors::Tone(tones.highlights.value));
-  material.SetVector("_ShaHiLimits", {tones.shadowsStart.value, tones.shadowsEnd.value, tones.highlightsStart.value, tones.highlightsEnd.value});
+  material.SetVector("_ShaHiLimits", {tones.shadowsStart.value, tones.shadowsEnd.value, tones.highlightsStart.value,
+                                      tones.highlightsEnd.value});
   const auto& split = volumes.Get<SplitToning>();
-  const auto [shadows, highlights] = colors::SplitToning(split.shadows.value, split.highlights.value, split.balance.value);
+  const auto [shadows, highlights] =
+      colors::SplitToning(split.shadows.value, split.highlights.value, split.balance.value);
   material.SetVector("_SplitShadows", shadows);
   material.SetVector("_SplitHighlights", highlights);
 

@@ -20,7 +20,8 @@ inline engine::Vector4 WhiteBalance(float temperature, float tint) {
   const float x = 0.31271f - t * (t < 0 ? 0.1f : 0.05f);
   const float y = 2.87f * x - 3 * x * x - 0.27509507f + u * 0.05f;  // on the line of daylight, then off it
   const float X = x / y, Z = (1 - x - y) / y;
-  const float l = 0.7328f * X + 0.4296f - 0.1624f * Z, m = -0.7036f * X + 1.6975f + 0.0061f * Z, s = 0.0030f * X + 0.0136f + 0.9834f * Z;
+  const float l = 0.7328f * X + 0.4296f - 0.1624f * Z, m = -0.7036f * X + 1.6975f + 0.0061f * Z,
+              s = 0.0030f * X + 0.0136f + 0.9834f * Z;
   return {0.949237f / l, 1.03542f / m, 1.08728f / s, 0};
 }
 
@@ -51,8 +52,8 @@ inline engine::Vector4 Tone(engine::Vector4 wheel) {
   return {part(linear.r), part(linear.g), part(linear.b), 0};
 }
 // The colours of dark and light places; where one gives way to the other stands in the first one's w.
-inline std::pair<engine::Vector4, engine::Vector4> SplitToning(const engine::Color& shadows, const engine::Color& highlights,
-                                                              float balance) {
+inline std::pair<engine::Vector4, engine::Vector4> SplitToning(const engine::Color& shadows,
+                                                               const engine::Color& highlights, float balance) {
   return {{shadows.r, shadows.g, shadows.b, balance / 100}, {highlights.r, highlights.g, highlights.b, 0}};
 }
 

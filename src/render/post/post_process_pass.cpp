@@ -40,8 +40,8 @@ void PostProcessPass::BeginPostProcessFrame(const TargetDescriptor& descriptor) 
   _tonemapping = &volumes.Get<Tonemapping>();
 }
 
-void PostProcessPass::Setup(const RTHandle& source, const RTHandle& destination, bool resolveToScreen, const RTHandle& depth,
-                            const RTHandle& internalLut) {
+void PostProcessPass::Setup(const RTHandle& source, const RTHandle& destination, bool resolveToScreen,
+                            const RTHandle& depth, const RTHandle& internalLut) {
   _source = source;
   _destination = destination;
   _resolveToScreen = resolveToScreen;
@@ -50,7 +50,8 @@ void PostProcessPass::Setup(const RTHandle& source, const RTHandle& destination,
 }
 
 // Like the frame's own, but for what is said here; one sample.
-RTHandle PostProcessPass::Target(int width, int height, PixelFormat format, int depthBits, FilterMode filter, const char* name) const {
+RTHandle PostProcessPass::Target(int width, int height, PixelFormat format, int depthBits, FilterMode filter,
+                                 const char* name) const {
   TargetDescriptor descriptor = _descriptor;
   descriptor.width = width;
   descriptor.height = height;
@@ -60,10 +61,12 @@ RTHandle PostProcessPass::Target(int width, int height, PixelFormat format, int 
   return RenderTexturePool::Instance().ReAllocateRTHanldeIfNeed(descriptor, filter, WrapMode::Clamp, 1, name);
 }
 
-void PostProcessPass::RenderSMAA(CommandBuffer& cmd, const CameraData& cameraData, const RTHandle& source, const RTHandle& destination) {
+void PostProcessPass::RenderSMAA(CommandBuffer& cmd, const CameraData& cameraData, const RTHandle& source,
+                                 const RTHandle& destination) {
   const int width = _descriptor.width, height = _descriptor.height;
   const bool needsStencil = _depth == CameraTarget || _descriptor.samples > 1;
-  const RTHandle stencil = needsStencil ? Target(width, height, PixelFormat::None, 24, FilterMode::Bilinear, "_EdgeStencilTexture") : _depth;
+  const RTHandle stencil =
+      needsStencil ? Target(width, height, PixelFormat::None, 24, FilterMode::Bilinear, "_EdgeStencilTexture") : _depth;
   const RTHandle edges = Target(width, height, PixelFormat::RGBA32, 0, FilterMode::Bilinear, "SMAAEdgeColorTexture");
   const RTHandle weights = Target(width, height, PixelFormat::RGBA32, 0, FilterMode::Point, "SMAABlendTexture");
 
@@ -79,7 +82,8 @@ void PostProcessPass::RenderSMAA(CommandBuffer& cmd, const CameraData& cameraDat
     case AntialiasingLevel::Medium: material.SetKeyword(Keywords::smaaMedium, true); break;
     case AntialiasingLevel::Low: material.SetKeyword(Keywords::smaaLow, true); break;
   }
-  cmd.SetRenderTarget({.color = edges, .depth = stencil, .colorLoad = LoadAction::DontCare, .depthLoad = LoadAction::DontCare});
+  cmd.SetRenderTarget(
+      {.color = edges, .depth = stencil, .colorLoad = LoadAction::DontCare, .depthLoad = LoadAction::DontCare});
   cmd.ClearRenderTarget(ClearAll, {0, 0, 0, 0});
   cmd.BlitToTarget(source, {1, 1}, {0, 0}, &material, 0);
   RenderingUtils::BlitTexture(cmd, edges, weights, &material, 1);
@@ -90,12 +94,14 @@ void PostProcessPass::RenderSMAA(CommandBuffer& cmd, const CameraData& cameraDat
 void PostProcessPass::SetupColorGrading(CommandBuffer& cmd, const PostProcessingData& settings) {
   cmd.SetGlobalTexture("_InternalLut", _internalLut);
   const float size = float(settings.lutSize);
-  _uber->SetVector("_LutParams", {1 / (size * size), 1 / size, size - 1, std::exp2(_colorAdjustments->postExposure.value)});
+  _uber->SetVector("_LutParams",
+                   {1 / (size * size), 1 / size, size - 1, std::exp2(_colorAdjustments->postExposure.value)});
   const Texture* table = _colorLookup->texture.value.Get();
   _uber->SetTexture("_UserLut", table);
-  _uber->SetVector("_UserLutParams", _colorLookup->IsActive() ? Vector4{1 / float(table->Width()), 1 / float(table->Height()),
-                                                                        float(table->Height() - 1), _colorLookup->contribution.value}
-                                                              : Vector4{});
+  _uber->SetVector("_UserLutParams", _colorLookup->IsActive()
+                                         ? Vector4{1 / float(table->Width()), 1 / float(table->Height()),
+                                                   float(table->Height() - 1), _colorLookup->contribution.value}
+                                         : Vector4{});
   const TonemappingMode tones = _tonemapping->mode.value;
   if (settings.gradingMode == ColorGradingMode::HighDynamicRange) _uber->SetKeyword(Keywords::hdrGrading, true);
   else if (tones == TonemappingMode::ACES) _uber->SetKeyword(Keywords::tonemapACES, true);
@@ -116,7 +122,8 @@ void PostProcessPass::Execute(RenderContext& context, RenderingData& renderingDa
 
   if (cameraData.antialiasing == AntialiasingType::SubpixelMorphologicalAntiAliasing && _smaa)
     inScope("PostProcessPass.RenderSMAAPass", [&] {
-      const RTHandle smooth = Target(_descriptor.width, _descriptor.height, _descriptor.format, 0, FilterMode::Bilinear, "_TempTarget");
+      const RTHandle smooth =
+          Target(_descriptor.width, _descriptor.height, _descriptor.format, 0, FilterMode::Bilinear, "_TempTarget");
       RenderSMAA(cmd, cameraData, source, smooth);
       source = smooth;
     });
@@ -131,9 +138,11 @@ void PostProcessPass::Execute(RenderContext& context, RenderingData& renderingDa
   inScope("PostProcessPass.RenderUberPass", [&] {
     if (_uber) {
       SetupColorGrading(cmd, renderingData.postProcessingData);
-      if (cameraData.antialiasing == AntialiasingType::FastApproximateAntialiasing) _uber->SetKeyword(Keywords::fxaa, true);
+      if (cameraData.antialiasing == AntialiasingType::FastApproximateAntialiasing)
+        _uber->SetKeyword(Keywords::fxaa, true);
     }
-    const LoadAction load = _destination == CameraTarget && !cameraData.isDefaultViewport ? LoadAction::Load : LoadAction::DontCare;
+    const LoadAction load =
+        _destination == CameraTarget && !cameraData.isDefaultViewport ? LoadAction::Load : LoadAction::DontCare;
     if (_resolveToScreen && (cameraData.resolveFinalTarget || _destination == CameraTarget))
       RenderingUtils::FinalBlit(cmd, cameraData, source, _destination, load, StoreAction::Store, _uber.Get(), 0);
     else

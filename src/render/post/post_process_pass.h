@@ -28,9 +28,11 @@ class PostProcessPass : public ScriptableRenderPass {
   RTHandle colorGradingLut, afterPostProcessColor;  // the renderer's
 
  private:
-  RTHandle Target(int width, int height, engine::PixelFormat format, int depthBits, engine::FilterMode filter, const char* name) const;
+  RTHandle Target(int width, int height, engine::PixelFormat format, int depthBits, engine::FilterMode filter,
+                  const char* name) const;
   RTHandle BloomTarget(int width, int height, const char* name) const;
-  void RenderSMAA(engine::CommandBuffer& cmd, const CameraData& cameraData, const RTHandle& source, const RTHandle& destination);
+  void RenderSMAA(engine::CommandBuffer& cmd, const CameraData& cameraData, const RTHandle& source,
+                  const RTHandle& destination);
   void SetupColorGrading(engine::CommandBuffer& cmd, const PostProcessingData& settings);
   // bloom.cpp
   void SetupOmrBloom(engine::CommandBuffer& cmd, const RTHandle& source);

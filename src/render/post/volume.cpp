@@ -59,9 +59,11 @@ std::unique_ptr<VolumeStack> VolumeManager::CreateStack() const {
 void VolumeManager::Update(VolumeStack& stack, const Transform* trigger, uint32_t layerMask) {
   for (auto& [type, component] : stack._components) component->Take(*_defaults->_components.at(type));
   // Few, and nearly always in order already.
-  std::ranges::stable_sort(_volumes, {}, [](const Ref<Volume>& volume) { return std::isnan(volume->priority) ? 0 : volume->priority; });
+  std::ranges::stable_sort(
+      _volumes, {}, [](const Ref<Volume>& volume) { return std::isnan(volume->priority) ? 0 : volume->priority; });
   for (const Ref<Volume>& volume : _volumes) {
-    if (!volume->sharedProfile || !(layerMask >> volume->Owner().Layer() & 1) || (!volume->isGlobal && !trigger)) continue;
+    if (!volume->sharedProfile || !(layerMask >> volume->Owner().Layer() & 1) || (!volume->isGlobal && !trigger))
+      continue;
     const float share = volume->Share(trigger ? trigger->Position() : Vector3());
     if (!(share > 0)) continue;
     for (const Ref<VolumeComponent>& component : volume->sharedProfile->components)

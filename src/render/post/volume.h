@@ -71,12 +71,15 @@ class VolumeComponentOf : public VolumeComponent {
     auto& target = static_cast<T&>(state);
     auto visit = [&](const char*, auto member) {
       const auto& wanted = self.*member;
-      if (wanted.overrideState) (target.*member).value = Between((target.*member).value, wanted.Allowed(wanted.value), share);
+      if (wanted.overrideState)
+        (target.*member).value = Between((target.*member).value, wanted.Allowed(wanted.value), share);
     };
     T::Fields(visit);
   }
   void Take(const VolumeComponent& values) override {
-    auto visit = [&](const char*, auto member) { static_cast<T&>(*this).*member = static_cast<const T&>(values).*member; };
+    auto visit = [&](const char*, auto member) {
+      static_cast<T&>(*this).*member = static_cast<const T&>(values).*member;
+    };
     T::Fields(visit);
   }
 
@@ -84,7 +87,8 @@ class VolumeComponentOf : public VolumeComponent {
   template <class V>
   static V Between(const V& from, const V& to, float share) {
     if constexpr (std::is_same_v<V, int>) return from + int(float(to - from) * share);
-    else if constexpr (!std::is_same_v<V, bool> && requires { engine::Lerp(from, to, share); }) return engine::Lerp(from, to, share);
+    else if constexpr (!std::is_same_v<V, bool> && requires { engine::Lerp(from, to, share); })
+      return engine::Lerp(from, to, share);
     else return share > 0 ? to : from;
   }
 };

@@ -76,8 +76,8 @@ class ChannelMixer : public Effect<ChannelMixer> {
     f("blueOutBlueIn", &ChannelMixer::blueOutBlueIn);
   }
   FloatParameter redOutRedIn{100, -200, 200}, redOutGreenIn{0, -200, 200}, redOutBlueIn{0, -200, 200},
-      greenOutRedIn{0, -200, 200}, greenOutGreenIn{100, -200, 200}, greenOutBlueIn{0, -200, 200}, blueOutRedIn{0, -200, 200},
-      blueOutGreenIn{0, -200, 200}, blueOutBlueIn{100, -200, 200};
+      greenOutRedIn{0, -200, 200}, greenOutGreenIn{100, -200, 200}, greenOutBlueIn{0, -200, 200},
+      blueOutRedIn{0, -200, 200}, blueOutGreenIn{0, -200, 200}, blueOutBlueIn{100, -200, 200};
 
   bool IsActive() const;
 };

@@ -48,7 +48,8 @@ void BenchmarkHelper::BenchmarkStart(int32_t numSampleFrames, int32_t deltaScale
 int32_t BenchmarkHelper::GetBenchmark() {
   BenchmarkHelper& its = Its();
   if (its._benchmarkGO)
-    if (const auto* running = its._benchmarkGO->GetComponent<MandelbrotBenchmark>()) its._benchmarkScore = running->score;
+    if (const auto* running = its._benchmarkGO->GetComponent<MandelbrotBenchmark>())
+      its._benchmarkScore = running->score;
   return its._benchmarkScore;
 }
 

@@ -49,8 +49,11 @@ DebugPanel DebugDisplayRendering::CreatePanel() {
             "Debug the scene with additional wireframe shader views that are different from those in the scene view.",
             [this] { return int(_wireframeMode); }, [this](int mode) { SetWireframeMode(DebugWireframeMode(mode)); }},
            {"Warning: This platform might not support wireframe rendering.",
-            "Some platforms, for example, mobile platforms using OpenGL ES and Vulkan, might not support wireframe rendering.",
-            {}, {}, [=, this] { return !mayLackWires() || _wireframeMode == DebugWireframeMode::None; }},
+            "Some platforms, for example, mobile platforms using OpenGL ES and Vulkan, might not support wireframe "
+            "rendering.",
+            {},
+            {},
+            [=, this] { return !mayLackWires() || _wireframeMode == DebugWireframeMode::None; }},
            {"Overdraw Mode", "Debug anywhere materials that overdrawn pixels top of each other.",
             [this] { return int(_overdrawMode); }, [this](int mode) { SetOverdrawMode(DebugOverdrawMode(mode)); }}}};
 }
@@ -64,7 +67,9 @@ const VolumeStack* MiniPipelineVolumeDebugSettings::selectedCameraVolumeStack() 
   const auto* data = Data();
   return !data ? nullptr : data->volumeStack() ? data->volumeStack() : &VolumeManager::Instance().Main();
 }
-uint32_t MiniPipelineVolumeDebugSettings::selectedCameraLayerMask() const { return Data() ? Data()->volumeLayerMask : 0; }
+uint32_t MiniPipelineVolumeDebugSettings::selectedCameraLayerMask() const {
+  return Data() ? Data()->volumeLayerMask : 0;
+}
 Vector3 MiniPipelineVolumeDebugSettings::selectedCameraPosition() const {
   return selectedCamera ? selectedCamera->GetTransform().Position() : Vector3();
 }
@@ -91,8 +96,8 @@ void DebugHandler::SetupShaderProperties(CommandBuffer& cmd, int passIndex) cons
   }
 }
 
-void DebugHandler::DrawWithDebugRenderState(RenderContext& context, CommandBuffer& cmd, const DrawSettings& drawingSettings,
-                                            const DrawFunction& drawFunction) {
+void DebugHandler::DrawWithDebugRenderState(RenderContext& context, CommandBuffer& cmd,
+                                            const DrawSettings& drawingSettings, const DrawFunction& drawFunction) {
   const Override mode = renderingSettings().sceneOverrideMode;
   const int setups = mode == Override::SolidWireframe || mode == Override::ShadedWireframe ? 2 : 1;
   for (int i = 0; i < setups; ++i) {

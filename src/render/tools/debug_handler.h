@@ -68,7 +68,9 @@ class MiniPipelineVolumeDebugSettings {
 // One for the player.
 class MiniRenderPipelineDebugDisplaySettings {
  public:
-  static MiniRenderPipelineDebugDisplaySettings& Instance() { return engine::Part<MiniRenderPipelineDebugDisplaySettings>(); }
+  static MiniRenderPipelineDebugDisplaySettings& Instance() {
+    return engine::Part<MiniRenderPipelineDebugDisplaySettings>();
+  }
   DebugDisplayStats displayStats;
   DebugDisplayRendering renderingSettings;
   MiniPipelineVolumeDebugSettings volumeSettings;
@@ -84,10 +86,14 @@ class DebugHandler {
  public:
   engine::Ref<engine::Material> _replacementMaterial, _overdrawMaterial;
 
-  MiniRenderPipelineDebugDisplaySettings& debugDisplaySettings() const { return MiniRenderPipelineDebugDisplaySettings::Instance(); }
+  MiniRenderPipelineDebugDisplaySettings& debugDisplaySettings() const {
+    return MiniRenderPipelineDebugDisplaySettings::Instance();
+  }
   DebugDisplayRendering& renderingSettings() const { return debugDisplaySettings().renderingSettings; }
   bool areAnySettingsActive() const { return debugDisplaySettings().areAnySettingsActive(); }
-  bool IsActiveForCamera(const CameraData& cameraData) const { return !cameraData.isPreviewCamera() && areAnySettingsActive(); }
+  bool IsActiveForCamera(const CameraData& cameraData) const {
+    return !cameraData.isPreviewCamera() && areAnySettingsActive();
+  }
   bool TryGetScreenClearColor(engine::Color& color) const { return renderingSettings().TryGetScreenClearColor(color); }
   bool IsScreenClearNeeded() const {
     engine::Color ignored;

@@ -22,7 +22,8 @@ using engine::Routine;
 engine::RoutineHandle BasicResLoad::BeginLoad(std::string path, SimLoadFinished callback) {
   GameLogger::Assert(!path.empty());
   return core::CoroutineHelper::Instance().StartCoroutine(
-      ResManagerConfig::CoroutineName, [self = shared_from_this(), path, callback] { return self->Load(path, callback); });
+      ResManagerConfig::CoroutineName,
+      [self = shared_from_this(), path, callback] { return self->Load(path, callback); });
 }
 
 Routine BasicResLoad::Load(std::string path, SimLoadFinished callback) {
@@ -59,7 +60,8 @@ Routine ABResLoad::DoLoadInner(std::string path, Ref<Object>& loaded) {
     default:
       GameLogger::Error("[{0}] {1} not in res version, try load {2} res, mainly can't load!", _name, path,
                         ResManagerConfig::GetAutoResRealFilePath(path));
-      if (const std::string other = update::GameVersionMgr::Instance().FindServerResByOtherCapitals(path); !other.empty())
+      if (const std::string other = update::GameVersionMgr::Instance().FindServerResByOtherCapitals(path);
+          !other.empty())
         GameLogger::Error("[{0}] there is no {1}, but {2}", _name, path, other);
   }
   co_await LoadLocal(path, loaded);

@@ -42,7 +42,9 @@ class ResManagerConfig {
 
   // The address of the content server in use.
   static void SetUrlPrefix(std::string prefix) { engine::Part<ResManagerConfig>()._urlPrefix = std::move(prefix); }
-  static std::string GetResUrl(std::string_view path) { return engine::Part<ResManagerConfig>()._urlPrefix + std::string(GetFilePath(path)); }
+  static std::string GetResUrl(std::string_view path) {
+    return engine::Part<ResManagerConfig>()._urlPrefix + std::string(GetFilePath(path));
+  }
 
  private:
   static constexpr std::string_view _assetbundleExtName = ".ab";

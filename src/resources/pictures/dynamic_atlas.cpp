@@ -34,17 +34,20 @@ void FreeAreaRecycleBin::AddFreeArea(const std::string& spriteId, const SpriteIn
   }
   const auto isSameArea = [&](const auto& area) { return area.second.GetRectIndex() == info.GetRectIndex(); };
   if (std::ranges::any_of(freeSpriteDic, isSameArea)) {
-    Console::Error("vdm FreeAreaRecycleBin AddFreeArea not ContainsKey repeat RectIndex: " + std::to_string(info.GetRectIndex()));
+    Console::Error("vdm FreeAreaRecycleBin AddFreeArea not ContainsKey repeat RectIndex: " +
+                   std::to_string(info.GetRectIndex()));
     return;
   }
   freeSpriteDic.emplace_back(spriteId, info);
 }
 
-bool FreeAreaRecycleBin::GetSuitableFreeArea(const std::string& spriteId, int32_t width, int32_t height, SpriteInfo& info) {
+bool FreeAreaRecycleBin::GetSuitableFreeArea(const std::string& spriteId, int32_t width, int32_t height,
+                                             SpriteInfo& info) {
   const auto fits = [&](const auto& area) {
     return area.second.GetRect().width == float(width) && area.second.GetRect().height == float(height);
   };
-  auto found = std::ranges::find_if(freeSpriteDic, [&](const auto& area) { return area.first == spriteId && fits(area); });
+  auto found =
+      std::ranges::find_if(freeSpriteDic, [&](const auto& area) { return area.first == spriteId && fits(area); });
   if (found == freeSpriteDic.end()) found = std::ranges::find_if(freeSpriteDic, fits);
   if (found == freeSpriteDic.end()) {
     info = {};

@@ -91,7 +91,8 @@ bool RawImageSetter::AddSprite(RawImage* element, int32_t insertWidth, int32_t i
 
   info = ReplaceInfo(texture, id, insertWidth, insertHeight);
   const auto fail = [&](const char* step) {
-    Console::Error(core::Format("vdm RawImageSetter AddSprite {0} fail spriteId: {1}  rImage: {2}", step, id, element->Name()));
+    Console::Error(
+        core::Format("vdm RawImageSetter AddSprite {0} fail spriteId: {1}  rImage: {2}", step, id, element->Name()));
     return false;
   };
   if (!atlas->InsertSprite(texture, insertWidth, insertHeight, info.uniqueKey)) return fail("InsertSprite");
@@ -101,7 +102,8 @@ bool RawImageSetter::AddSprite(RawImage* element, int32_t insertWidth, int32_t i
   return true;
 }
 
-bool RawImageSetter::GetReplaceInfo(const std::string& spriteId, int32_t width, int32_t height, ReplaceInfo& info) const {
+bool RawImageSetter::GetReplaceInfo(const std::string& spriteId, int32_t width, int32_t height,
+                                    ReplaceInfo& info) const {
   info = {};
   const auto found = usingReplaceInfo.find(spriteId);
   if (found == usingReplaceInfo.end()) return false;
@@ -112,7 +114,8 @@ bool RawImageSetter::GetReplaceInfo(const std::string& spriteId, int32_t width, 
       return true;
     }
     const bool covers = candidate.width >= width && candidate.height >= height;
-    if (covers && (!choice || (candidate.width > choice->width && candidate.height > choice->height))) choice = &candidate;
+    if (covers && (!choice || (candidate.width > choice->width && candidate.height > choice->height)))
+      choice = &candidate;
   }
   if (choice) info = *choice;
   return choice != nullptr;

@@ -41,7 +41,8 @@ class RawImageSetter : public engine::Component {
   void InitAtlas();
   void StartSet();
   // Sizes of 0 or less are the texture's; without a texture the element's own is taken.
-  bool AddSprite(engine::RawImage* element, int32_t insertWidth = -1, int32_t insertHeight = -1, engine::Texture* texture = nullptr);
+  bool AddSprite(engine::RawImage* element, int32_t insertWidth = -1, int32_t insertHeight = -1,
+                 engine::Texture* texture = nullptr);
   void RemoveSprite(engine::RawImage* element);
   void ClearAtlasResetRawImage();
 

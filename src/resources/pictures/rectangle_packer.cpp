@@ -53,7 +53,8 @@ void RectanglePacker::Reset(int32_t width, int32_t height, int32_t padding) {
 
 void RectanglePacker::Clear() {
   for (Areas* list : {&m_InsertedRectangles, &m_FreeAreas})
-    while (IntegerRectanglePtr rectangle = Pop(*list)) RectanglePackerMgr::S().ReleaseIntegerRectangle(std::move(rectangle));
+    while (IntegerRectanglePtr rectangle = Pop(*list))
+      RectanglePackerMgr::S().ReleaseIntegerRectangle(std::move(rectangle));
 }
 
 int32_t RectanglePacker::GetFreeAreaIndex(int32_t width, int32_t height) const {

@@ -31,7 +31,9 @@ class RectanglePackerMgr {
   static RectanglePackerMgr& S();
 
   IntegerRectanglePtr AllocateIntegerRectangle(int32_t x, int32_t y, int32_t width, int32_t height);
-  void ReleaseIntegerRectangle(IntegerRectanglePtr rectangle) { m_IntegerRectangleList.push_back(std::move(rectangle)); }
+  void ReleaseIntegerRectangle(IntegerRectanglePtr rectangle) {
+    m_IntegerRectangleList.push_back(std::move(rectangle));
+  }
 
  private:
   std::vector<IntegerRectanglePtr> m_IntegerRectangleList;

@@ -7,7 +7,8 @@ namespace resources {
 void RSMUniBGLoader::RSMLoadItem::Destroy() {
   _tex = nullptr;
   if (std::exchange(_holdsReference, false)) ResourcesManager::instance().DecResRef(resPath);
-  else if (const int32_t id = std::exchange(loadID, 0); id > 0) ResourcesManager::instance().CancelLoad(std::exchange(resPath, {}), id);
+  else if (const int32_t id = std::exchange(loadID, 0); id > 0)
+    ResourcesManager::instance().CancelLoad(std::exchange(resPath, {}), id);
 }
 
 RSMUniBGLoader::~RSMUniBGLoader() {

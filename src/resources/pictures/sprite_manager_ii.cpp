@@ -53,7 +53,8 @@ void SpriteManagerII::AtlasInfo::ReleaseRef(const std::string& spName) {
 }
 
 bool SpriteManagerII::AtlasInfo::ReleaseServed(const std::string& spName, const SpriteCallback& cb) {
-  const auto served = std::ranges::find_if(listCBDone, [&](const Served& item) { return item.cb == cb && item.spName == spName; });
+  const auto served =
+      std::ranges::find_if(listCBDone, [&](const Served& item) { return item.cb == cb && item.spName == spName; });
   if (served == listCBDone.end()) return false;
   listCBDone.erase(served);
   ReleaseRef(spName);
@@ -120,7 +121,9 @@ SpriteCallback SpriteManagerII::LoadSprite(const std::string& spPath, const std:
 void SpriteManagerII::CancelLoadSprite(const std::string& spPath, const std::string& spName, const SpriteCallback& cb) {
   if (!cb) return;
   const AtlasInfoPtr info = Find(spPath);
-  const auto isOnItsWay = [&](const Delivery& next) { return next.spPath == spPath && next.spName == spName && next.cb == cb; };
+  const auto isOnItsWay = [&](const Delivery& next) {
+    return next.spPath == spPath && next.spName == spName && next.cb == cb;
+  };
   const size_t withdrawn = std::erase_if(_deliveries, isOnItsWay);
   if (!info) return;
   for (size_t i = 0; i < withdrawn; ++i) info->ReleaseServed(spName, cb);
@@ -177,7 +180,9 @@ void SpriteManagerII::StartLoadAB(const AtlasInfoPtr& info) {
   loadingABs.push_back(info);
   info->abPath = core::Format("{0}/{1}{2}", _atlasBasePath, info->spPath, ".ab");
   // The record may serve another atlas by the time of the answer.
-  const auto onLoaded = [this, info, abPath = info->abPath](engine::Object* asset, const lua::Any&) { OnABLoaded(info, abPath, asset); };
+  const auto onLoaded = [this, info, abPath = info->abPath](engine::Object* asset, const lua::Any&) {
+    OnABLoaded(info, abPath, asset);
+  };
   info->loaderID = ResourcesManager::instance().Load(info->abPath, {}, onLoaded, info->loadPriority, true);
 }
 
@@ -241,7 +246,8 @@ void SpriteManagerII::Deliver() {
     try {
       next.cb(next.sprite.Get());
     } catch (const std::exception& failure) {
-      core::GameLogger::Error("SpriteManagerII callback error: {0} {1}\n{2}", next.spPath, next.spName, ErrorText(failure));
+      core::GameLogger::Error("SpriteManagerII callback error: {0} {1}\n{2}", next.spPath, next.spName,
+                              ErrorText(failure));
     }
   }
   _isDelivering = false;
@@ -250,7 +256,8 @@ void SpriteManagerII::Deliver() {
 void SpriteManagerII::ClearFreeAtlas(bool rightNow) {
   const float now = ABNode::Now();
   for (const AtlasInfoPtr& info : std::vector(listAtlas)) {
-    const bool isUsed = !info->waitingLoadSpNames.empty() || !info->loadingSpNames.empty() || !info->dicSpriteRef.empty();
+    const bool isUsed =
+        !info->waitingLoadSpNames.empty() || !info->loadingSpNames.empty() || !info->dicSpriteRef.empty();
     if (isUsed || (!rightNow && now - info->expireTime < ATLAS_EXPIRE_TIME)) continue;
     if (Contains(loadingABs, info) || Contains(waitingLoadAtlas, info) || Contains(loadingAtlas, info)) continue;
     Remove(info);
@@ -268,7 +275,8 @@ void SpriteManagerII::Clear() {
 }
 
 void SpriteManagerII::Remove(const AtlasInfoPtr& info) {
-  for (auto* list : {&listAtlas, &waitingLoadABs, &loadingABs, &waitingLoadAtlas, &loadingAtlas}) std::erase(*list, info);
+  for (auto* list : {&listAtlas, &waitingLoadABs, &loadingABs, &waitingLoadAtlas, &loadingAtlas})
+    std::erase(*list, info);
   dicAtlas.erase(info->spPath);
   Reset(*info);
   GiveBack(AtlasInfoPool, info);

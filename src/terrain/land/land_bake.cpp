@@ -32,7 +32,8 @@ T& Living(const engine::Ref<T>& ref, const char* name) {
 }
 
 void AppendWorld(std::string& file, const BaseLandData& bounds) {
-  for (const float side : {bounds.w_left, bounds.w_right, bounds.w_top, bounds.w_bottom}) engine::AppendBytes(file, side);
+  for (const float side : {bounds.w_left, bounds.w_right, bounds.w_top, bounds.w_bottom})
+    engine::AppendBytes(file, side);
 }
 
 void AppendCells(std::string& file, std::initializer_list<int32_t> numbers) {
@@ -228,7 +229,8 @@ void LandBake::BakePieces() {
       const int32_t left = cells(b.tex_left_x - _base.tex_left_x), bottom = cells(b.tex_bottom_y - _base.tex_bottom_y);
       std::string file;
       AppendWorld(file, b);
-      AppendCells(file, {left, bottom, left + b.land_width - 1, bottom + b.land_height - 1, b.land_width, b.land_height});
+      AppendCells(file,
+                  {left, bottom, left + b.land_width - 1, bottom + b.land_height - 1, b.land_width, b.land_height});
       file.resize(file.size() + (size_t(b.land_width) * size_t(b.land_height) + 7) / 8);
       piece.land.emplace(std::move(file));
     }

@@ -34,7 +34,8 @@ void MapStudio::StartGeneration(GameObject* root, Vector4 border, bool /*is_dyna
   if (root && standsStill(root->GetTransform()))
     return Reset(std::make_shared<LandBake>(*root, LandBake::Settings{ToBorder(border), lenPerUnit(), smothing}));
   Reset(std::make_shared<LandBake>());
-  engine::Console::Warning("no land is baked: the scene's root must stand upright at the world's origin in its own size");
+  engine::Console::Warning(
+      "no land is baked: the scene's root must stand upright at the world's origin in its own size");
 }
 
 void MapStudio::UpdateGeneration() {

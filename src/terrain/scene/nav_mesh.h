@@ -66,7 +66,8 @@ class NavMesh {
   std::optional<engine::Vector3> Nearest(engine::Vector3 point, int32_t areaMask, float maxDistance) const;
   // Its corners, ends included. Both ends must lie on the mesh; when there is no way to the end, the path leads to the
   // place nearest to it.
-  std::optional<std::vector<engine::Vector3>> FindPath(engine::Vector3 from, engine::Vector3 to, int32_t areaMask) const;
+  std::optional<std::vector<engine::Vector3>> FindPath(engine::Vector3 from, engine::Vector3 to,
+                                                       int32_t areaMask) const;
 
  private:
   struct Place {

@@ -24,7 +24,8 @@ bool PathFinderHelper::IsWalkable(Vector3 point, float ignoreDis) const {
   return GetNearestPos(point, GroundAreaMask, ignoreDis).has_value();
 }
 
-std::optional<std::vector<Vector3>> PathFinderHelper::CalculatePath(Vector3 begin, Vector3 end, int32_t areaMask) const {
+std::optional<std::vector<Vector3>> PathFinderHelper::CalculatePath(Vector3 begin, Vector3 end,
+                                                                    int32_t areaMask) const {
   const auto from = GetOnNavmeshPosByXZ(begin, areaMask, onNavDis);
   const auto to = GetOnNavmeshPosByXZ(end, areaMask, onNavDis);
   if (!from || !to) return std::nullopt;

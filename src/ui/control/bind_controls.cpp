@@ -23,8 +23,10 @@ void BindPointerBridges(lua::Registry& registry) {
       .members<&Press::Get, &Press::Remove, &Press::checkButton, &Press::checkScrolRect, &Press::CanScrollRectDrag,
                &Press::onPointerUp, &Press::onPointerDown, &Press::onPointerEnter, &Press::onPointerExit,
                &Press::onBeginDrag, &Press::onEndDrag, &Press::onDrag>();
-  for (const char* path : {"GameEngine.Utils.UGUIClickHandler.ClickEvtDelegate", "GameEngine.Utils.UGUIGuideClickHandler.ClickEvtDelegate",
-                           "GameEngine.Utils.UGUIGuidePressHandler.PointerEvtDelegate", "GameEngine.Utils.UGUIPointerUpDownHandler.PointerEvtDelegate"})
+  for (const char* path :
+       {"GameEngine.Utils.UGUIClickHandler.ClickEvtDelegate", "GameEngine.Utils.UGUIGuideClickHandler.ClickEvtDelegate",
+        "GameEngine.Utils.UGUIGuidePressHandler.PointerEvtDelegate",
+        "GameEngine.Utils.UGUIPointerUpDownHandler.PointerEvtDelegate"})
     registry.callback<PointerDelegate::Signature>(path);
   registry.cls<WXTouchEventHandler, Component>()
       .members<&WXTouchEventHandler::onWXTouchStart, &WXTouchEventHandler::onWXTouchMove,

@@ -42,7 +42,8 @@ void BindTouchAreas(lua::Registry& registry) {
       .prop<&DuckStick::onUse>("onUse")
       .prop<&DuckStick::Rt>("Rt")
       .prop<&DuckStick::stick>("stick");
-  registry.enumeration<DuckStick::StickType>("GameEngine.Utils.DuckStick.StickType", {{"Static", DuckStick::StickType::Static}});
+  registry.enumeration<DuckStick::StickType>("GameEngine.Utils.DuckStick.StickType",
+                                             {{"Static", DuckStick::StickType::Static}});
 
   using Scene = TouchSceneHelper;
   registry.cls<Scene>("GameEngine.Utils.TouchSceneHelper")

@@ -27,8 +27,8 @@ using engine::Routine;
 
 namespace {
 
-constexpr std::string_view AddressFile = "UrlList_Android.txt", ReleaseMarker = "appGRV_local.txt", HostArchive = "vesk.jar",
-                           CodeBundle = "Vesk/Code/Brelmont.ab";
+constexpr std::string_view AddressFile = "UrlList_Android.txt", ReleaseMarker = "appGRV_local.txt",
+                           HostArchive = "vesk.jar", CodeBundle = "Vesk/Code/Brelmont.ab";
 
 constexpr DriverDownloadStatusUtil::DownLoadTypeData ConfigDownload{
     1, 524, 525, "DownloadFailedInfo", "config.txt下载失败，真实请求url：{0}，错误信息：{1}"};
@@ -88,7 +88,8 @@ Routine DriverFiles::DownloadConfig(std::string& config) {
   };
   for (;;) {
     DriverDownloadStatusUtil::SetDownloadConfigData(ConfigDownload);
-    auto download = SimpleDownloader::DownloadURFile(DriverConfig::Instance().urlList->configFileUrl, std::nullopt, finished);
+    auto download =
+        SimpleDownloader::DownloadURFile(DriverConfig::Instance().urlList->configFileUrl, std::nullopt, finished);
     if (download) co_await std::move(*download);
     if (isLoaded) co_return;
     while (!retry.IsWanted()) co_await NextFrame{};
@@ -110,7 +111,9 @@ Routine DriverFiles::CheckAndHandleClearPDRes() {
     if (old) oldGameReleaseVersion = old->gameReleaseVersion;
     else GameLogger::Error("持久化目录下的UrlList文件数据获取错误 ({0})", "text");
     // A copy that can't be read tells nothing of the store: it is taken for another release's.
-    isNeedToExtract = isNeedToClearPDRes = !old || !DriverConfig::Instance().urlList || oldGameReleaseVersion != DriverConfig::Instance().urlList->gameReleaseVersion;
+    isNeedToExtract = isNeedToClearPDRes =
+        !old || !DriverConfig::Instance().urlList ||
+        oldGameReleaseVersion != DriverConfig::Instance().urlList->gameReleaseVersion;
   } else {
     isNeedToExtract = true;
   }
@@ -130,7 +133,8 @@ Routine DriverFiles::CheckAndHandleClearPDRes() {
 }
 
 Routine DriverFiles::HandleExtractDriverVerFile() {
-  const std::string serverList = TPHelper::GetTPPath("DriverVersion.txt"), localList = TPHelper::GetTPPath("DriverVersion_local.txt");
+  const std::string serverList = TPHelper::GetTPPath("DriverVersion.txt"),
+                    localList = TPHelper::GetTPPath("DriverVersion_local.txt");
   const bool hadLocalList = IsInStore(localList);
   if (!IsInStore(ReleaseMarker) && hadLocalList) co_return;
   GameLogger::Info("提取StreamingAssets目录中的DriverVersion.txt到持久化路径");
@@ -151,7 +155,8 @@ Routine DriverFiles::HandleExtractDriverVerFile() {
   for (const DriverVersionEntry& entry : old)
     if (!entries.Find(entry.filePath)) outdated.push_back(entry.filePath);
   for (const std::string& path : outdated) DeleteFromStore(path);
-  FileUtils::CreateBinFile(InStore(localList), hadLocalList ? DriverVersionMgr::GenVersionsContentByDict(entries) : *packaged);
+  FileUtils::CreateBinFile(InStore(localList),
+                           hadLocalList ? DriverVersionMgr::GenVersionsContentByDict(entries) : *packaged);
 }
 
 Routine DriverFiles::DownloadDriverVersionFile() {
@@ -196,7 +201,9 @@ Routine DriverFiles::UpdateUntilGood(std::string filePath, engine::Callback<void
     if (entry && int64_t(bytes.size()) != entry->byteSize)
       GameLogger::Warning("DownloadFile Size Not Consistent ({0}({1}/{2})", filePath, bytes.size(), entry->byteSize);
   };
-  const engine::Callback<void()> onFailed = [&] { DriverDownloadStatusUtil::OnDownLoadFailed(retry.Callback(), nullptr, filePath); };
+  const engine::Callback<void()> onFailed = [&] {
+    DriverDownloadStatusUtil::OnDownLoadFailed(retry.Callback(), nullptr, filePath);
+  };
   for (;;) {
     DriverDownloadStatusUtil::SetDownloadConfigData(FileDownload);
     auto update = DriverUpdater::UpdateFile(filePath, onDownloaded, onFailed, onProgress);
@@ -219,7 +226,8 @@ Routine DriverFiles::UpdateDriverReses(float baseProg, float updateProg) {
     if (total > 0) setProgress(baseProg + updateProg * float((double(updated) + bytes) / double(total)));
   };
   for (const DriverVersionEntry& file : files) {
-    if (file.filePath.find("grumcs") != std::string::npos || file.filePath == CodeBundle) DriverConfig::Instance().hasCSUpdated = true;
+    if (file.filePath.find("grumcs") != std::string::npos || file.filePath == CodeBundle)
+      DriverConfig::Instance().hasCSUpdated = true;
     const engine::Callback<void(float)> onProgress = [&](float part) { show(double(file.byteSize) * double(part)); };
     auto update = UpdateUntilGood(file.filePath, onProgress);
     co_await std::move(update);

@@ -16,8 +16,10 @@ std::string DriverUpdater::GetResBaseUrl(std::string_view path) {
   return (DriverConfig::Instance().urlList ? DriverConfig::Instance().urlList->updateUrl : "").append("/").append(path);
 }
 
-engine::Routine DriverUpdater::UpdateFile(std::string filePath, engine::Callback<void(const std::string& bytes)> onDownloaded,
-                                          engine::Callback<void()> onDownloadFailed, engine::Callback<void(float)> onDownloadProgress) {
+engine::Routine DriverUpdater::UpdateFile(std::string filePath,
+                                          engine::Callback<void(const std::string& bytes)> onDownloaded,
+                                          engine::Callback<void()> onDownloadFailed,
+                                          engine::Callback<void(float)> onDownloadProgress) {
   const auto& versions = DriverVersionMgr::Instance();
   const std::string url = GetResBaseUrl(filePath);
   const auto serverVersion = versions.GetServerVersion(filePath);
@@ -32,8 +34,10 @@ engine::Routine DriverUpdater::UpdateFile(std::string filePath, engine::Callback
     const std::string& bytes = request->Data();
     const std::string digest = DriverVersionEntry::GenVersion(bytes);
     if (digest != serverVersion) {
-      simLogRespond()(1003, Format("url={0} localVersion={1} serverVersion={2} 目标资源ip信息:{3}", request->Url(), digest, serverVersion, server));
-      GameLogger::Error("DriverUpdater [{0}]: Download File MD5 Not Pass ({1}({2}/{3}))", 1, request->Url(), digest, serverVersion);
+      simLogRespond()(1003, Format("url={0} localVersion={1} serverVersion={2} 目标资源ip信息:{3}", request->Url(),
+                                   digest, serverVersion, server));
+      GameLogger::Error("DriverUpdater [{0}]: Download File MD5 Not Pass ({1}({2}/{3}))", 1, request->Url(), digest,
+                        serverVersion);
       return;
     }
     const std::string file = core::PathUtils::GetPDResRealFilePath(filePath);
@@ -47,8 +51,8 @@ engine::Routine DriverUpdater::UpdateFile(std::string filePath, engine::Callback
     isDownloaded = true;
     onDownloaded(bytes);
   };
-  auto download = SimpleDownloader::DownloadURVFile(url, serverVersion, versions.GetServerSvnVersion(filePath), finished,
-                                                    std::move(onDownloadProgress));
+  auto download = SimpleDownloader::DownloadURVFile(url, serverVersion, versions.GetServerSvnVersion(filePath),
+                                                    finished, std::move(onDownloadProgress));
   co_await std::move(download);
   if (!isDownloaded) onDownloadFailed();
   co_await engine::NextFrame{};

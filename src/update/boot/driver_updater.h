@@ -17,7 +17,8 @@ class DriverUpdater {
   static std::string GetResBaseUrl(std::string_view path);
   // Calls one of the first two, once.
   static engine::Routine UpdateFile(std::string filePath, engine::Callback<void(const std::string& bytes)> onDownloaded,
-                                    engine::Callback<void()> onDownloadFailed, engine::Callback<void(float)> onDownloadProgress = {});
+                                    engine::Callback<void()> onDownloadFailed,
+                                    engine::Callback<void(float)> onDownloadProgress = {});
 
  private:
   LogRespondData::SimLogRespond _simLogRespond;

@@ -44,7 +44,8 @@ std::optional<DriverVersionEntry> DriverVersionEntry::StrToDriverVersionEntry(st
     GameLogger::Error("[DriverVersionEntry] infoLen error({0})({1})", fields.size(), line);
     return std::nullopt;
   }
-  const auto byteSize = PrimitiveExtensions::Parse<int32_t>(fields[2]), svnVersion = PrimitiveExtensions::Parse<int32_t>(fields[3]);
+  const auto byteSize = PrimitiveExtensions::Parse<int32_t>(fields[2]),
+             svnVersion = PrimitiveExtensions::Parse<int32_t>(fields[3]);
   if (!byteSize || !svnVersion) {
     GameLogger::Error("[DriverVersionEntry] [{0}] error({1})", byteSize ? 3 : 2, line);
     return std::nullopt;
@@ -102,14 +103,19 @@ void DriverVersionMgr::UpdateLocalGVVersion() {
   StoreLocalGVVersion();
 }
 
-const DriverVersionEntry* DriverVersionMgr::Find(const Entries& entries, const char* list, std::string_view path) const {
+const DriverVersionEntry* DriverVersionMgr::Find(const Entries& entries, const char* list,
+                                                 std::string_view path) const {
   const DriverVersionEntry* entry = entries.Find(path);
   if (!entry && _isLoaded) GameLogger::Warning("DriverVersion({0})中不含此文件的版本：{1}", list, path);
   return entry;
 }
 
-const DriverVersionEntry* DriverVersionMgr::GetServerVersionEntry(std::string_view path) const { return Find(_serverDriverVerDict, "server", path); }
-const DriverVersionEntry* DriverVersionMgr::GetLocalVersionEntry(std::string_view path) const { return Find(_localDriverVerDict, "local", path); }
+const DriverVersionEntry* DriverVersionMgr::GetServerVersionEntry(std::string_view path) const {
+  return Find(_serverDriverVerDict, "server", path);
+}
+const DriverVersionEntry* DriverVersionMgr::GetLocalVersionEntry(std::string_view path) const {
+  return Find(_localDriverVerDict, "local", path);
+}
 
 std::optional<std::string> DriverVersionMgr::GetServerVersion(std::string_view path) const {
   const auto* entry = GetServerVersionEntry(path);
@@ -133,7 +139,8 @@ bool DriverVersionMgr::IsNeedToUpdate(std::string_view path) const {
   const auto* entry = _serverDriverVerDict.Find(path);
   return entry && IsNeedToUpdateWithServerEntry(path, entry);
 }
-bool DriverVersionMgr::IsNeedToUpdateWithServerEntry(std::string_view path, const DriverVersionEntry* serverEntry) const {
+bool DriverVersionMgr::IsNeedToUpdateWithServerEntry(std::string_view path,
+                                                     const DriverVersionEntry* serverEntry) const {
   return !IsTheSameVersion(serverEntry, _localDriverVerDict.Find(path));
 }
 

@@ -109,7 +109,8 @@ void DLCItem::DLCDown() {
   _loader = std::make_unique<SWDownloadFile>(url, md5, core::PathUtils::GetPDResRealFilePath(entry.filePath),
                                              DLCUpdaterVIP::GetSupportBreakPointResume());
   _loader->SetSpeedLimit(_speed);
-  _loader->Start([this, &entry, url, md5](int32_t result, const std::string& server) { OnFile(entry, url, md5, result, server); });
+  _loader->Start(
+      [this, &entry, url, md5](int32_t result, const std::string& server) { OnFile(entry, url, md5, result, server); });
 }
 
 void DLCItem::OnFile(const GameResVerEntry& entry, const std::string& url, const std::string& md5, int32_t result,
@@ -125,9 +126,11 @@ void DLCItem::OnFile(const GameResVerEntry& entry, const std::string& url, const
     return TellProgress(_count);
   }
   if (result == SWDownloadFile::WriteFailed) GameLogger::Error("DLCUpdaterVIP [{0}] CreateBinFile Failed", path);
-  else if (result == SWDownloadFile::MD5Failed) GameLogger::Error("DLCUpdaterVIP [{0}] Download File MD5 Not Pass", path);
+  else if (result == SWDownloadFile::MD5Failed)
+    GameLogger::Error("DLCUpdaterVIP [{0}] Download File MD5 Not Pass", path);
   else GameLogger::Error("DLCUpdaterVIP [{0}] Download Failed", path);
-  GameUpdater::ReportFailure(DLCUpdaterVIP::simLogRespond(), result, url, md5, core::PathUtils::GetPDResRealFilePath(path), server);
+  GameUpdater::ReportFailure(DLCUpdaterVIP::simLogRespond(), result, url, md5,
+                             core::PathUtils::GetPDResRealFilePath(path), server);
   if (result == SWDownloadFile::DownloadFailed) DLCUpdaterVIP::switchCdn()();
   Finish(result);
 }
@@ -157,7 +160,8 @@ std::string DLCItem::GenProgress(int64_t count, int64_t size, float& progress) {
 LogRespondData::SimLogRespond& DLCUpdaterVIP::simLogRespond() { return All().simLogRespond; }
 engine::Callback<int32_t()>& DLCUpdaterVIP::switchCdn() { return All().switchCdn; }
 
-void DLCUpdaterVIP::DownloadDLC(int32_t dlc, DLCSize onSize, DLCDownloaded onDownloaded, DLCProgress onDownloadProgress) {
+void DLCUpdaterVIP::DownloadDLC(int32_t dlc, DLCSize onSize, DLCDownloaded onDownloaded,
+                                DLCProgress onDownloadProgress) {
   if (const auto running = All().item; running && running->alive() && running->dlc() == dlc)
     return running->ReSet(std::move(onSize), std::move(onDownloaded), std::move(onDownloadProgress));
   KillDLC();

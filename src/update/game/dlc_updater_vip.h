@@ -42,7 +42,8 @@ class DLCItem : public std::enable_shared_from_this<DLCItem> {
  private:
   static engine::Routine Run(std::shared_ptr<DLCItem> self);
   void DLCDown();
-  void OnFile(const GameResVerEntry& entry, const std::string& url, const std::string& md5, int32_t result, const std::string& server);
+  void OnFile(const GameResVerEntry& entry, const std::string& url, const std::string& md5, int32_t result,
+              const std::string& server);
   void Finish(int32_t result);
   void TellProgress(int64_t count) const;
 

@@ -40,12 +40,14 @@ bool GameUpdater::MayWrite(std::string_view path, bool isKnown) {
   if (!engine::IsSafeRelativePath(path)) return false;
   if (isKnown) return true;
   const std::string_view name = path.substr(path.rfind('/') + 1);
-  for (const std::string_view list : {"GameVersion.ab", "GameVersion_local.txt", "DriverVersion.txt", "DriverVersion_local.txt"})
+  for (const std::string_view list :
+       {"GameVersion.ab", "GameVersion_local.txt", "DriverVersion.txt", "DriverVersion_local.txt"})
     if (name == list) return false;
   return !path.starts_with("Vesk/Code/") && path != "vesk.jar";
 }
 
-std::shared_ptr<SWDownloadFile> GameUpdater::UpdateFile(const std::string& path, engine::Callback<void(int32_t)> onDownload,
+std::shared_ptr<SWDownloadFile> GameUpdater::UpdateFile(const std::string& path,
+                                                        engine::Callback<void(int32_t)> onDownload,
                                                         std::shared_ptr<DownloadTurns> turns) {
   std::string url, md5;
   const bool isKnown = GetResDownloadInfo(path, url, md5);
@@ -57,7 +59,8 @@ std::shared_ptr<SWDownloadFile> GameUpdater::UpdateFile(const std::string& path,
   download->Start([=](int32_t result, const std::string& server) {
     if (result == SWDownloadFile::Saved) GameVersionMgr::Instance().MarkAppendUpdated(path);
     else ReportFailure(simLogRespond(), result, url, md5, file, server);
-    if (result == SWDownloadFile::WriteFailed) GameLogger::Error("[GameUpdater] [{0}]: CreateBinFile Failed ({1}", path, url);
+    if (result == SWDownloadFile::WriteFailed)
+      GameLogger::Error("[GameUpdater] [{0}]: CreateBinFile Failed ({1}", path, url);
     if (result == SWDownloadFile::MD5Failed)
       GameLogger::Error("[GameUpdater] [{0}]: Download File MD5 Not Pass ({1}({2}))", path, url, md5);
     if (result == SWDownloadFile::DownloadFailed) GameLogger::Error("GameUpdater [{0}]: Download Failed", path);

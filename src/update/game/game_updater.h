@@ -28,7 +28,8 @@ class GameUpdater {
 
   // Fetches the file into the persistent store and records it in the local list. Whoever gets the download keeps it, and
   // calls its `Update` until `onDownload` has come, with a `SWDownloadFile::Result`.
-  static std::shared_ptr<SWDownloadFile> UpdateFile(const std::string& path, engine::Callback<void(int32_t)> onDownload = {},
+  static std::shared_ptr<SWDownloadFile> UpdateFile(const std::string& path,
+                                                    engine::Callback<void(int32_t)> onDownload = {},
                                                     std::shared_ptr<DownloadTurns> turns = {});
 
   // Puts into the store what a package brings that is newer than the local files and used by this device, records it and

@@ -61,7 +61,10 @@ struct GameResVerEntry final : GameVersionEntry {
 
 struct GameUpdatePkgVerEntry final : GameVersionEntry {
   GameUpdatePkgVerEntry(std::string filePath, std::string version, int64_t byteSize, int32_t svnVersion)
-      : GameVersionEntry(std::move(version)), filePath(std::move(filePath)), byteSize(byteSize), svnVersion(svnVersion) {}
+      : GameVersionEntry(std::move(version)),
+        filePath(std::move(filePath)),
+        byteSize(byteSize),
+        svnVersion(svnVersion) {}
 
   std::string filePath;  // the package's name
   int64_t byteSize;

@@ -71,7 +71,9 @@ void GameVersionMgr::InitLocalVersion(std::string_view text) {
 void GameVersionMgr::InitLocalVersion(std::string_view applicationText, std::string_view localText) {
   InitLocalVersion(applicationText);
   GameVersionList old = GameVersionEntryUtils::LoadVersionsInfoFromStr(localText);
-  const auto release = [](const GameMajorVersion& major) { return PrimitiveExtensions::Parse<int32_t>(major.version).value_or(0); };
+  const auto release = [](const GameMajorVersion& major) {
+    return PrimitiveExtensions::Parse<int32_t>(major.version).value_or(0);
+  };
 
   const int32_t applicationRelease = release(*_local.majorVersion);
   const bool isOldNewer = applicationRelease > 0 && old.majorVersion && release(*old.majorVersion) > applicationRelease;
@@ -79,7 +81,8 @@ void GameVersionMgr::InitLocalVersion(std::string_view applicationText, std::str
   const std::string store = PathUtils::PDBasePath();
   std::vector<GameResVerEntry> unknown;  // to the application
   for (const GameResVerEntry& entry : old.resources)
-    if (!_local.resources.Find(entry.filePath) && FileUtils::IsFileExists(store + entry.filePath)) unknown.push_back(entry);
+    if (!_local.resources.Find(entry.filePath) && FileUtils::IsFileExists(store + entry.filePath))
+      unknown.push_back(entry);
 
   for (GameResVerEntry& entry : _local.resources) {
     const std::string file = store + entry.filePath;
@@ -184,7 +187,8 @@ void GameVersionMgr::MarkConfig(std::string_view key, std::string_view value) {
 }
 
 void GameVersionMgr::UpdateMajorVersion() {
-  if (_local.majorVersion && _server.majorVersion && _local.majorVersion->IsTheSameVersionWith(&*_server.majorVersion)) return;
+  if (_local.majorVersion && _server.majorVersion && _local.majorVersion->IsTheSameVersionWith(&*_server.majorVersion))
+    return;
   _local.majorVersion = _server.majorVersion;
   _local.packages = {};
   _server.packages = {};
@@ -200,7 +204,8 @@ bool GameVersionMgr::AddLoadResVer(GameResVerEntry entry) {
 }
 
 bool GameVersionMgr::DelLoadResVer(std::string_view path) {
-  return _server.resources.Find(path) && _server.resources.RemoveIf([&](const auto& entry) { return entry.filePath == path; });
+  return _server.resources.Find(path) &&
+         _server.resources.RemoveIf([&](const auto& entry) { return entry.filePath == path; });
 }
 
 void GameVersionMgr::ClearServerResVers() {
@@ -256,8 +261,8 @@ bool GameVersionMgr::IsNeedToUpdate(std::string_view path, const GameResVerEntry
   return downState != 2 || !isLeftOut;
 }
 
-void GameVersionMgr::CollectNeedToUpdateGameReses(std::vector<GameResVerEntry>& list, int64_t& totalByteSize, int32_t dlc,
-                                                  int32_t downState) const {
+void GameVersionMgr::CollectNeedToUpdateGameReses(std::vector<GameResVerEntry>& list, int64_t& totalByteSize,
+                                                  int32_t dlc, int32_t downState) const {
   list.clear();
   totalByteSize = 0;
   for (const auto& entry : _server.resources) {
@@ -267,7 +272,8 @@ void GameVersionMgr::CollectNeedToUpdateGameReses(std::vector<GameResVerEntry>& 
   }
 }
 
-void GameVersionMgr::CollectUpdatePkgs(std::vector<GameUpdatePkgVerEntry>& list, int64_t& listByteSize, int64_t& total) const {
+void GameVersionMgr::CollectUpdatePkgs(std::vector<GameUpdatePkgVerEntry>& list, int64_t& listByteSize,
+                                       int64_t& total) const {
   list.clear();
   listByteSize = total = 0;
   if (!_local.majorVersion || !_server.majorVersion) return;
@@ -281,7 +287,8 @@ void GameVersionMgr::CollectUpdatePkgs(std::vector<GameUpdatePkgVerEntry>& list,
     } else if (name.find("up_c_") != name.npos) {
       // Its number stands behind the second "_".
       const size_t start = name.find('_', name.find('_') + 1) + 1;
-      const auto number = PrimitiveExtensions::Parse<int64_t>(std::string_view(name).substr(start, name.find('_', start) - start));
+      const auto number =
+          PrimitiveExtensions::Parse<int64_t>(std::string_view(name).substr(start, name.find('_', start) - start));
       const auto own = PrimitiveExtensions::Parse<int64_t>(_local.majorVersion->versionA);
       if (!number || !own)
         GameLogger::Warning("{0} is no number", !number ? name : "versionA " + _local.majorVersion->versionA);
@@ -293,14 +300,17 @@ void GameVersionMgr::CollectUpdatePkgs(std::vector<GameUpdatePkgVerEntry>& list,
     listByteSize = Sum(listByteSize, package.byteSize);
     list.push_back(package);
   }
-  std::sort(list.begin(), list.end(), [](const auto& a, const auto& b) { return IsNameBefore(a.filePath, b.filePath); });
+  std::sort(list.begin(), list.end(),
+            [](const auto& a, const auto& b) { return IsNameBefore(a.filePath, b.filePath); });
 }
 
-void GameVersionMgr::CollectResEntrys(std::string_view text, std::vector<GameResVerEntry>& list, int64_t& totalByteSize) const {
+void GameVersionMgr::CollectResEntrys(std::string_view text, std::vector<GameResVerEntry>& list,
+                                      int64_t& totalByteSize) const {
   list = GenResVerDictByStr(text);
   std::erase_if(list, [&](const GameResVerEntry& entry) {
     const GameResVerEntry* local = _local.resources.Find(entry.filePath);
-    return (local && !local->CheckNeedUpdateWithNewEntry(&entry)) || !GameVersionMgrHelper::NeedCheckUpdate(entry.filePath);
+    return (local && !local->CheckNeedUpdateWithNewEntry(&entry)) ||
+           !GameVersionMgrHelper::NeedCheckUpdate(entry.filePath);
   });
   totalByteSize = 0;
   for (const auto& entry : list) totalByteSize += entry.byteSize;
@@ -370,7 +380,8 @@ void GameVersionMgrHelper::CollectNeedToUpdateGameReses(std::vector<GameResVerEn
   const int32_t downState = level <= 0 ? 0 : level == lists.GetLocalMaxDLC() ? 2 : 1;
   lists.CollectNeedToUpdateGameReses(list, total, level, downState);
 }
-void GameVersionMgrHelper::CollectDLCNeedToUpdateGameReses(int32_t dlc, std::vector<GameResVerEntry>& list, int64_t& total) {
+void GameVersionMgrHelper::CollectDLCNeedToUpdateGameReses(int32_t dlc, std::vector<GameResVerEntry>& list,
+                                                           int64_t& total) {
   const GameVersionMgr& lists = GameVersionMgr::Instance();
   lists.CollectNeedToUpdateGameReses(list, total, dlc, dlc == lists.GetLocalMaxDLC() ? 2 : 1);
 }

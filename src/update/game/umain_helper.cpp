@@ -28,9 +28,13 @@ using core::PathUtils;
 
 namespace {
 
-std::string Step(int32_t index, const UpdateProgress& all) { return core::Format("[{0}/{1}]", index + 1, all.totalDownloadCount); }
+std::string Step(int32_t index, const UpdateProgress& all) {
+  return core::Format("[{0}/{1}]", index + 1, all.totalDownloadCount);
+}
 
-std::string CurrentServer() { return DriverConfig::Instance().urlList ? DriverConfig::Instance().urlList->baseUrl : ""; }
+std::string CurrentServer() {
+  return DriverConfig::Instance().urlList ? DriverConfig::Instance().urlList->baseUrl : "";
+}
 
 }  // namespace
 
@@ -77,7 +81,8 @@ void UMainHelper::ModifyPkgDownloadParam(float& download, float& verify, float& 
   upVer = 0.05f;
 }
 
-bool UMainHelper::IsClearBBPkg(int64_t pkgListSize, int64_t singleFilesTotalSize, bool isConfigured, bool isReleaseChanged) {
+bool UMainHelper::IsClearBBPkg(int64_t pkgListSize, int64_t singleFilesTotalSize, bool isConfigured,
+                               bool isReleaseChanged) {
   constexpr int64_t few = 500 << 20;
   std::vector<GameResVerEntry> files;
   int64_t needed;
@@ -98,7 +103,8 @@ void UMainHelper::ClearUselessPkgAndTmpFile() {
   }
 }
 
-engine::Routine UMainHelper::VerifyGenFileMD5(std::string filePath, int64_t totalSize, engine::Callback<void(float)> onProgress,
+engine::Routine UMainHelper::VerifyGenFileMD5(std::string filePath, int64_t totalSize,
+                                              engine::Callback<void(float)> onProgress,
                                               engine::Callback<void(const std::string&)> onFinished) {
   const auto digest = std::make_shared<std::optional<std::string>>();
   engine::InBackground([filePath] { return core::FileUtils::GenFileMD5(filePath).value_or(""); },
@@ -119,19 +125,20 @@ void UMainHelper::OnUpdateProgress(const std::string& tips, const UpdateProgress
   if (all.isSilence) return showProgress()(progress, core::Format("{0}%", percent));
   std::string text = tips;
   if (all.isShowTotalProg)
-    text += core::Format("   {0}:{1:0.0} / {2:0.0} MB", TPHelper::I18NGetContent("TotalUpdateNotice"),
-                         MegabytesDown(all.hasDownloadedSize + all.curDownloadedSize), MegabytesUp(all.allFileTotalSize));
+    text +=
+        core::Format("   {0}:{1:0.0} / {2:0.0} MB", TPHelper::I18NGetContent("TotalUpdateNotice"),
+                     MegabytesDown(all.hasDownloadedSize + all.curDownloadedSize), MegabytesUp(all.allFileTotalSize));
   showProgress()(progress, core::Format("{0}    {1}%", text, percent));
 }
 
-void UMainHelper::UpdatePkgProgressToProg(int64_t byteSize, int64_t finishedSize, int32_t index, const std::string& tipKey,
-                                          const UpdateProgress& all) {
+void UMainHelper::UpdatePkgProgressToProg(int64_t byteSize, int64_t finishedSize, int32_t index,
+                                          const std::string& tipKey, const UpdateProgress& all) {
   OnUpdateProgress(core::Format("{0}{1}   {2:0.0} / {3:0.0} MB", TPHelper::I18NGetContent(tipKey), Step(index, all),
                                 MegabytesDown(finishedSize), MegabytesUp(byteSize)), all);
 }
 
-engine::Routine UMainHelper::UpdatePkgProgress(int64_t byteSize, int32_t index, std::string tipKey, float curPkgProg, float share,
-                                               UpdateProgress& all) {
+engine::Routine UMainHelper::UpdatePkgProgress(int64_t byteSize, int32_t index, std::string tipKey, float curPkgProg,
+                                               float share, UpdateProgress& all) {
   all.pkgUpdatedProg = curPkgProg + all.PkgPart(byteSize, share);
   for (int64_t shown = 0; shown < byteSize; shown += std::max<int64_t>(byteSize / 30, 1)) {
     UpdateProgress now = all;

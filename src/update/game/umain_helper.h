@@ -28,7 +28,9 @@ struct UpdateProgress {
   float pkgUpdatedProg = 0, pkgUpdateProgPercent = 0;
   float singleFilesUpdatedProg = 0, singleFilesUpdateProgPercent = 1;
 
-  float Total() const { return pkgUpdatedProg * pkgUpdateProgPercent + singleFilesUpdatedProg * singleFilesUpdateProgPercent; }
+  float Total() const {
+    return pkgUpdatedProg * pkgUpdateProgPercent + singleFilesUpdatedProg * singleFilesUpdateProgPercent;
+  }
   // Of all packages: `share` of one that has come so far.
   float PkgPart(int64_t finishedSize, float share) const {
     return pkgListSize > 0 ? float(double(finishedSize) / double(pkgListSize)) * share : 0;
@@ -61,7 +63,8 @@ class UMainHelper {
   static void ClearUselessPkgAndTmpFile();
 
   // The MD5 comes from a thread; meanwhile the progress, from 0 to 1, runs at a steady pace. No MD5: the file can't be read.
-  static engine::Routine VerifyGenFileMD5(std::string filePath, int64_t totalSize, engine::Callback<void(float)> onProgress,
+  static engine::Routine VerifyGenFileMD5(std::string filePath, int64_t totalSize,
+                                          engine::Callback<void(float)> onProgress,
                                           engine::Callback<void(const std::string&)> onFinished);
 
   // After a failed download: 0 when a backup server is now in use, 1 when there is none or the first one's turn has come.
@@ -73,8 +76,8 @@ class UMainHelper {
                                       const UpdateProgress& all);
   // The same for a step that was done before: runs through it in half a second. `all` must outlive it; `curPkgProg`: where
   // this package began.
-  static engine::Routine UpdatePkgProgress(int64_t byteSize, int32_t index, std::string tipKey, float curPkgProg, float share,
-                                           UpdateProgress& all);
+  static engine::Routine UpdatePkgProgress(int64_t byteSize, int32_t index, std::string tipKey, float curPkgProg,
+                                           float share, UpdateProgress& all);
 };
 
 // One of the downloads of single files that run side by side.

@@ -32,7 +32,8 @@ bool ZipArchive::Read(const std::string& entryName, const std::function<void(std
   }
 }
 
-std::optional<std::string> ZipArchiveExtensions::GetEntryStrContent(const ZipArchive& zip, const std::string& entryName) {
+std::optional<std::string> ZipArchiveExtensions::GetEntryStrContent(const ZipArchive& zip,
+                                                                    const std::string& entryName) {
   std::string text;
   const bool isThere = zip.Read(entryName, [&](std::string_view piece) {
     if (text.size() + piece.size() > MaxTextSize) throw std::runtime_error("too long for a text");

@@ -34,14 +34,21 @@ bool AndroidPkgDownloader::SetDownloadListener() {
                                 "[PkgDownloader] call SdkManager.setDownloadBBPkgListener fail:({1})");
 }
 
-bool AndroidPkgDownloader::BeginDownload(const std::string& url, const std::string& savefileName, const std::string& saveSubDir,
-                                         bool allowInternet, int64_t /*totalByteSize*/, const std::string& /*fileMD5*/) {
+bool AndroidPkgDownloader::BeginDownload(const std::string& url, const std::string& savefileName,
+                                         const std::string& saveSubDir, bool allowInternet, int64_t /*totalByteSize*/,
+                                         const std::string& /*fileMD5*/) {
   if (!SetDownloadListener()) return false;
   const auto flag = [](bool value) { return value ? "true" : "false"; };
   using Helper = AndroidPkgDownloadHelper;
   downloadId = std::to_string(++All().id);
-  engine::HostArguments arguments{downloadId, saveSubDir, savefileName, url, "false", flag(Helper::GetIsNeedNotifaction()),
-                                  flag(Helper::GetIsNeedNotiWhenFrontground()), Helper::GetDownloadNotiLargeIconPath(),
+  engine::HostArguments arguments{downloadId,
+                                  saveSubDir,
+                                  savefileName,
+                                  url,
+                                  "false",
+                                  flag(Helper::GetIsNeedNotifaction()),
+                                  flag(Helper::GetIsNeedNotiWhenFrontground()),
+                                  Helper::GetDownloadNotiLargeIconPath(),
                                   Helper::GetDownloadFailNotiDesc()};
   for (const char* key : {"Downloading", "Finish", "FinishInfo", "Fail", "Pause", "PauseNormal", "NoWifi", "NoNetwork"})
     arguments.push_back(TPHelper::I18NGetContent(key));

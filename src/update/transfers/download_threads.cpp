@@ -14,7 +14,8 @@ using Clock = SWDownloader::Clock;
 using std::chrono::milliseconds;
 
 DownloadThreads::DownloadThreads()
-    : _disk([this](const std::stop_token& stop) { Store(stop); }), _network([this](const std::stop_token& stop) { Drive(stop); }) {}
+    : _disk([this](const std::stop_token& stop) { Store(stop); }),
+      _network([this](const std::stop_token& stop) { Drive(stop); }) {}
 
 DownloadThreads::~DownloadThreads() {
   _network.request_stop();
@@ -39,7 +40,8 @@ void DownloadThreads::Drive(const std::stop_token& stop) {
     const Clock::time_point now = Clock::now();
     Clock::time_point next = now + std::chrono::hours(1);
     for (const auto& transfer : transfers) next = std::min(next, transfer->Step(now));
-    const auto whole = std::ranges::stable_partition(transfers, [](const auto& transfer) { return !transfer->IsWhole(); });
+    const auto whole =
+        std::ranges::stable_partition(transfers, [](const auto& transfer) { return !transfer->IsWhole(); });
     if (!whole.empty()) {
       const std::lock_guard lock(_lock);
       std::ranges::move(whole, std::back_inserter(_whole));
@@ -57,7 +59,8 @@ void DownloadThreads::Store(const std::stop_token& stop) {
     lock.unlock();
     // Of everything written so far: the version list too, which has forgotten the old files by now.
     int file = -1;
-    for (size_t i = 0; i < group.size() && file < 0; ++i) file = ::open(group[i]->Temporary().c_str(), O_RDONLY | O_CLOEXEC);
+    for (size_t i = 0; i < group.size() && file < 0; ++i)
+      file = ::open(group[i]->Temporary().c_str(), O_RDONLY | O_CLOEXEC);
     const int error = file >= 0 && ::syncfs(file) == 0 ? 0 : errno;
     if (file >= 0) ::close(file);
     for (const auto& transfer : group) transfer->MoveIntoPlace(error);

@@ -6,7 +6,8 @@ namespace update {
 
 using core::GameLogger;
 
-std::optional<engine::Routine> SimpleDownloader::DownloadURFile(std::string_view url, Version verStr, Finished onDownloadFinished,
+std::optional<engine::Routine> SimpleDownloader::DownloadURFile(std::string_view url, Version verStr,
+                                                                Finished onDownloadFinished,
                                                                 Progress onDownloadProgress) {
   try {
     return net::Run(net::Download{.url = core::Format(url, verStr ? *verStr : net::GetRandomVerStr()),

@@ -19,15 +19,17 @@ class SimpleDownloader {
   using Version = const std::optional<std::string>&;
 
   // The header with which a fresh answer is asked for.
-  static void SetCacheControlKV(std::string ccK, std::string ccV) { engine::Part<net::CacheControl>() = {std::move(ccK), std::move(ccV)}; }
+  static void SetCacheControlKV(std::string ccK, std::string ccV) {
+    engine::Part<net::CacheControl>() = {std::move(ccK), std::move(ccV)};
+  }
 
   // "{0}" in the address becomes the version. Without one, no cache will have the address. None, and the failure told at
   // once, when the address can't be filled in.
-  static std::optional<engine::Routine> DownloadURFile(std::string_view url, Version verStr, Finished onDownloadFinished,
-                                                       Progress onDownloadProgress = {});
+  static std::optional<engine::Routine> DownloadURFile(std::string_view url, Version verStr,
+                                                       Finished onDownloadFinished, Progress onDownloadProgress = {});
   // A file under its build number.
-  static engine::Routine DownloadURVFile(std::string_view url, Version verStr, int32_t svnVer, Finished onDownloadFinished,
-                                         Progress onDownloadProgress = {});
+  static engine::Routine DownloadURVFile(std::string_view url, Version verStr, int32_t svnVer,
+                                         Finished onDownloadFinished, Progress onDownloadProgress = {});
 
   // "{0}" in the address becomes the MD5, and the build number goes before the extension: "a/b.ab" -> "a/b_12.ab".
   static std::string UVRFileUrl(std::string_view url, std::string_view md5, int32_t svn);

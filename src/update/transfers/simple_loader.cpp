@@ -53,7 +53,8 @@ engine::Routine SimpleLoader::Load(std::string filePath, OnLoadFinished onLoadFi
 
 engine::Routine SimpleLoader::ABMALoad(std::string filePath, OnLoadFinished onLoadFinished, OnProgress onProgress,
                                        bool isFindInPersistentDataPath) {
-  const std::string file = isFindInPersistentDataPath ? PathUtils::GetAutoResRealFilePath(filePath) : PathUtils::GetSAResRealFilePath(filePath);
+  const std::string file = isFindInPersistentDataPath ? PathUtils::GetAutoResRealFilePath(filePath)
+                                                      : PathUtils::GetSAResRealFilePath(filePath);
   const auto request = engine::AssetBundle::OpenAsync(file);
   auto wait = Wait(file, request, onProgress);
   co_await std::move(wait);
@@ -72,7 +73,8 @@ engine::Routine SimpleLoader::ABMALoad(std::string filePath, OnLoadFinished onLo
 
 engine::Routine SimpleLoader::LoadUWRData(std::string filePath, Kind wdType, OnLoadFinished onLoadFinished,
                                           OnProgress onProgress, bool isFindInPersistentDataPath) {
-  const std::string address = isFindInPersistentDataPath ? PathUtils::GetAutoResURI(filePath) : PathUtils::GetSAResURI(filePath);
+  const std::string address =
+      isFindInPersistentDataPath ? PathUtils::GetAutoResURI(filePath) : PathUtils::GetSAResURI(filePath);
   const auto request = std::make_shared<engine::LocalRequest>(address);
   request->Send();
   auto read = Wait(address, request, onProgress);

@@ -37,12 +37,13 @@ class SimpleLoader {
   // The file as it is, bundles too.
   static engine::Routine LoadBytes(std::string filePath, OnLoadFinished onLoadFinished, OnProgress onProgress = {},
                                    bool isFindInPersistentDataPath = false) {
-    return LoadUWRData(std::move(filePath), Bytes, std::move(onLoadFinished), std::move(onProgress), isFindInPersistentDataPath);
+    return LoadUWRData(std::move(filePath), Bytes, std::move(onLoadFinished), std::move(onProgress),
+                       isFindInPersistentDataPath);
   }
   // Or what is made of it, which then belongs to the callee.
   enum Kind : int32_t { Text = 1, Bytes = 2, Texture = 3, Bundle = 4 };
-  static engine::Routine LoadUWRData(std::string filePath, Kind wdType, OnLoadFinished onLoadFinished, OnProgress onProgress = {},
-                                     bool isFindInPersistentDataPath = false);
+  static engine::Routine LoadUWRData(std::string filePath, Kind wdType, OnLoadFinished onLoadFinished,
+                                     OnProgress onProgress = {}, bool isFindInPersistentDataPath = false);
 
   // None, and an error in the log, for what has no bytes.
   static std::optional<std::string> GetBytes(const Loaded& loaded);

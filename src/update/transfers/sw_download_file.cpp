@@ -9,8 +9,8 @@ namespace update {
 
 using core::GameLogger;
 
-SWDownloadFile::SWDownloadFile(std::string url, std::string fileMD5, std::string filePath, bool isBreakPointResume, int64_t fileSize,
-                               std::shared_ptr<DownloadTurns> turns)
+SWDownloadFile::SWDownloadFile(std::string url, std::string fileMD5, std::string filePath, bool isBreakPointResume,
+                               int64_t fileSize, std::shared_ptr<DownloadTurns> turns)
     : _order{std::move(url), std::move(fileMD5), std::move(filePath), isBreakPointResume, fileSize, std::move(turns)} {}
 
 void SWDownloadFile::Start(FileSaved saved) {

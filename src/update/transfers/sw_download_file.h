@@ -45,8 +45,8 @@ class SWDownloadFile {
   // `drInfo`: what the server has told of itself, for reports.
   using FileSaved = engine::Callback<void(int32_t result, const std::string& drInfo)>;
 
-  SWDownloadFile(std::string url, std::string fileMD5, std::string filePath, bool isBreakPointResume, int64_t fileSize = 0,
-                 std::shared_ptr<DownloadTurns> turns = {});
+  SWDownloadFile(std::string url, std::string fileMD5, std::string filePath, bool isBreakPointResume,
+                 int64_t fileSize = 0, std::shared_ptr<DownloadTurns> turns = {});
   ~SWDownloadFile() { Cancel(); }
   SWDownloadFile(const SWDownloadFile&) = delete;
 

@@ -62,11 +62,14 @@ std::string_view NameOf(int status) {
 std::string DownloaderResponseHelper::Info(const engine::HttpResponse& response) {
   if (response.headers.empty()) return {};
   const std::string_view status = NameOf(response.status);
-  return LogRespondData::GetRespHeaderInfo(response.headers) + "Status:" + (status.empty() ? std::to_string(response.status) : std::string(status));
+  return LogRespondData::GetRespHeaderInfo(response.headers) +
+         "Status:" + (status.empty() ? std::to_string(response.status) : std::string(status));
 }
 
 SWDownloader::SWDownloader(DownloadOrder order, int64_t mostBytes, std::shared_ptr<engine::HttpStreams> streams)
-    : _order(std::move(order)), _temporary(_order.path + std::string(GameCommPaths::DownloadTMPSuffixs[2])), _mostBytes(mostBytes),
+    : _order(std::move(order)),
+      _temporary(_order.path + std::string(GameCommPaths::DownloadTMPSuffixs[2])),
+      _mostBytes(mostBytes),
       _streams(std::move(streams)) {}
 
 // ---- main thread
@@ -81,7 +84,8 @@ std::shared_ptr<SWDownloader> SWDownloader::Join(const DownloadOrder& order, Wis
     other->_wishes.push_back(std::move(wishes));
     return other;
   }
-  auto transfer = std::make_shared<SWDownloader>(order, engine::Part<engine::Limits>().FileOf(order.size), threads.streams);
+  auto transfer =
+      std::make_shared<SWDownloader>(order, engine::Part<engine::Limits>().FileOf(order.size), threads.streams);
   transfer->_wishes.push_back(std::move(wishes));
   running = transfer;
   threads.Begin(transfer);
@@ -115,7 +119,9 @@ bool SWDownloader::IsEnded() const {
 
 SWDownloader::Wish SWDownloader::WhatAllWant() const {
   const std::lock_guard lock(_lock);
-  const auto wants = [this](int32_t state) { return std::ranges::any_of(_wishes, [=](const Wishes& one) { return one->state == state; }); };
+  const auto wants = [this](int32_t state) {
+    return std::ranges::any_of(_wishes, [=](const Wishes& one) { return one->state == state; });
+  };
   return wants(0) ? Wish::GoOn : wants(1) ? Wish::Pause : Wish::Stop;
 }
 
@@ -163,7 +169,8 @@ SWDownloader::Clock::time_point SWDownloader::Step(Clock::time_point now) {
 }
 
 void SWDownloader::Begin() {
-  if (_order.path.empty()) return Add({SWDownloadFile::WriteFailed, Format("[SWDownloadFile] no place to save {0}", _order.url), {}});
+  if (_order.path.empty())
+    return Add({SWDownloadFile::WriteFailed, Format("[SWDownloadFile] no place to save {0}", _order.url), {}});
   if (!_order.isResumed) StartAnew();
   _file = Open(_temporary, "rbe");
   _state = _file ? State::Checking : State::Ready;
@@ -178,7 +185,9 @@ void SWDownloader::Check() {
   }
   _state = State::Ready;
   if (std::ferror(_file.get())) {
-    Add({CheckFailed, Format("[SWDownloadFile] begin tmpfile check error({0})({1})\n{2}", std::strerror(errno), _temporary, ""), {}});
+    Add({CheckFailed,
+         Format("[SWDownloadFile] begin tmpfile check error({0})({1})\n{2}", std::strerror(errno), _temporary, ""),
+         {}});
     StartAnew();
   } else if (!_order.md5.empty()) {
     if (_size > 0 && core::MD5Hash::Matches(_digest.Text(), _order.md5)) _state = State::Whole;
@@ -216,7 +225,9 @@ bool SWDownloader::Receive(std::string_view bytes) {
   _size += int64_t(bytes.size());
   if (_size > _mostBytes) {
     StartAnew();
-    Fail({SWDownloadFile::DownloadFailed, Format("[SWDownloadFile] {0} has more than {1} bytes", _order.url, _mostBytes), {}});
+    Fail({SWDownloadFile::DownloadFailed,
+          Format("[SWDownloadFile] {0} has more than {1} bytes", _order.url, _mostBytes),
+          {}});
   }
   if (const int pause = PauseTime()) _next = Clock::now() + std::chrono::milliseconds(pause) * bytes.size() / BuffSize;
   return true;
@@ -243,7 +254,9 @@ void SWDownloader::Fail(Record failure) {
 }
 void SWDownloader::FailToWrite() { Fail(WriteFailure(errno)); }
 SWDownloader::Record SWDownloader::WriteFailure(int error) const {
-  return {SWDownloadFile::WriteFailed, Format("[SWDownloadFile] SaveContent error({0}:{1})({2})", std::strerror(error), "", _order.path), {}};
+  return {SWDownloadFile::WriteFailed,
+          Format("[SWDownloadFile] SaveContent error({0}:{1})({2})", std::strerror(error), "", _order.path),
+          {}};
 }
 
 void SWDownloader::EndRequest() {
@@ -273,10 +286,13 @@ void SWDownloader::OnEnd(bool isGood) {
   if (status / 100 != 2) {
     Add({Log, Format("[SWSinDownloader] op StartDownload error({0})({1})\n{2}", error, _order.url, ""), {}});
     _next = Clock::now() + std::chrono::milliseconds(retryWait);
-    if (++_attempt == Attempts) GiveUp({SWDownloadFile::DownloadFailed, "[SWDownloadFile] inner downloaed failed(code:0)", info});
+    if (++_attempt == Attempts)
+      GiveUp({SWDownloadFile::DownloadFailed, "[SWDownloadFile] inner downloaed failed(code:0)", info});
     return;
   }
-  if (!isGood) return GiveUp({SWDownloadFile::DownloadFailed, Format("[SWDownloadFile] {0} broke off ({1})", _order.url, error), info});
+  if (!isGood)
+    return GiveUp(
+        {SWDownloadFile::DownloadFailed, Format("[SWDownloadFile] {0} broke off ({1})", _order.url, error), info});
   if (_order.md5.empty() || core::MD5Hash::Matches(_digest.Text(), _order.md5)) {
     _state = State::Whole;
     _isWaiting = false;
@@ -284,7 +300,8 @@ void SWDownloader::OnEnd(bool isGood) {
   }
   StartAnew();
   // The beginning may have been that of an older version.
-  Add({_isRest ? int32_t(Log) : SWDownloadFile::MD5Failed, Format("[SWDownloadFile] MD5 error({0})", _temporary), _isRest ? "" : info});
+  Add({_isRest ? int32_t(Log) : SWDownloadFile::MD5Failed, Format("[SWDownloadFile] MD5 error({0})", _temporary),
+       _isRest ? "" : info});
 }
 
 // ---- disk thread

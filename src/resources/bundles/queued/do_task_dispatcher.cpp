@@ -48,8 +48,8 @@ void DoTaskDispatcher::UpLoad(const std::string& path) {
     return SetContent(item, resource, param);
   }
   if (item)
-    GameLogger::Error("[RM.DTD.U] (should not show)Up RICType Failed, AB already unload({0}:{1}->{2}), Logic continue", path,
-                      item->GetContentType(), param.ricType);
+    GameLogger::Error("[RM.DTD.U] (should not show)Up RICType Failed, AB already unload({0}:{1}->{2}), Logic continue",
+                      path, item->GetContentType(), param.ricType);
   TaskOnLoaded(param);
 }
 
@@ -99,7 +99,8 @@ void DoTaskDispatcher::OnResSetted(const ResSetParam& param) {
   // Somebody has asked for more meanwhile.
   if (engine::Object* resource = param.resItem->basicRes())
     return SetContent(param.resItem, resource, {param.resItem, param.resPath, wanted, param.isUpRICTypeLoad});
-  GameLogger::Error("Up RICType Failed, AB already unload({0}:{1}->{2}), Logic continue", param.resPath, param.ricType, wanted);
+  GameLogger::Error("Up RICType Failed, AB already unload({0}:{1}->{2}), Logic continue", param.resPath, param.ricType,
+                    wanted);
   TaskOnLoaded(param);
 }
 
@@ -113,7 +114,8 @@ void DoTaskDispatcher::TaskOnLoaded(const ResSetParam& param) {
   FitLoaderCount();
 
   std::vector<std::shared_ptr<LoadParam>> callers;
-  if (set.reqs) std::ranges::copy_if(*set.reqs, std::back_inserter(callers), [](const auto& req) { return bool(req->onLoaded); });
+  if (set.reqs)
+    std::ranges::copy_if(*set.reqs, std::back_inserter(callers), [](const auto& req) { return bool(req->onLoaded); });
   else GameLogger::Warning("{0} reqs should not be null", path);
   // All hold the item before the first is called, who may let go of it at once.
   if (item)
@@ -122,11 +124,13 @@ void DoTaskDispatcher::TaskOnLoaded(const ResSetParam& param) {
     try {
       caller->onLoaded(LoadResult{item, caller->param});
     } catch (const std::exception& error) {
-      GameLogger::Error("{0}: {1}({2}) run error({3}\n{4}\n)!", path, core::Demangle(typeid(*caller->onLoaded.GetTarget()).name()),
+      GameLogger::Error("{0}: {1}({2}) run error({3}\n{4}\n)!", path,
+                        core::Demangle(typeid(*caller->onLoaded.GetTarget()).name()),
                         core::Demangle(caller->param.type().name()), error.what(), "");
     }
   }
-  if (callers.empty() && !set.isNeedCache && item && item->refCount() == 0 && !_cachePool.OnlyGetResItem(path)) item->Destroy();
+  if (callers.empty() && !set.isNeedCache && item && item->refCount() == 0 && !_cachePool.OnlyGetResItem(path))
+    item->Destroy();
 }
 
 void DoTaskDispatcher::FreeLoader(const ResSetParam& param) {

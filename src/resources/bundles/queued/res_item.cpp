@@ -78,7 +78,8 @@ class ABAssetsContent final : public BaseContent {
     }
     _isLoading = true;
     core::CoroutineHelper::Instance().StartCoroutine(
-        ResManagerConfig::CoroutineName, [self = shared_from_this(), this, path, finished] { return Load(path, finished); });
+        ResManagerConfig::CoroutineName,
+        [self = shared_from_this(), this, path, finished] { return Load(path, finished); });
   }
   void Destroy() override {
     if (_isLoading) {
@@ -112,7 +113,8 @@ class ABAssetsContent final : public BaseContent {
       co_return;
     }
     if (_assets.empty()) {
-      GameLogger::Warning("{0}-{1} ABLoadAsync failed, direct use AB {2}", path, name, _isAll ? "LoadAll" : "mainAsset");
+      GameLogger::Warning("{0}-{1} ABLoadAsync failed, direct use AB {2}", path, name,
+                          _isAll ? "LoadAll" : "mainAsset");
       LoadNow({});
     }
     Finish(path, finished);

@@ -1,4 +1,5 @@
-// What a shared drawing board costs: a stroke on one that has 20,000 lines already, and what a viewer pays for the same.
+// What a shared drawing board costs: a stroke on one that has 20,000 lines already, and what a viewer pays for the
+// same.
 #include <benchmark/benchmark.h>
 
 #include <cmath>

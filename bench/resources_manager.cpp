@@ -1,5 +1,5 @@
-// A level's worth of requests at once must drain in time that grows with their number only, and a frame in which nothing
-// happens must cost next to nothing, however many bundles are loaded.
+// A level's worth of requests at once must drain in time that grows with their number only, and a frame in which
+// nothing happens must cost next to nothing, however many bundles are loaded.
 #include <benchmark/benchmark.h>
 
 #include <filesystem>

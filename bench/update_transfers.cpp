@@ -1,5 +1,5 @@
-// 500 changed files from a server on this machine, beside the curl program fetching the same files with as many at once,
-// md5sum reading them, and one sync.
+// 500 changed files from a server on this machine, beside the curl program fetching the same files with as many at
+// once, md5sum reading them, and one sync.
 #include <benchmark/benchmark.h>
 
 #include <cstdlib>

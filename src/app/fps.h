@@ -31,8 +31,8 @@ class FPS : public engine::Component {
 
   float updateMemUseInfoTime = 5;  // seconds
   std::string logContent;          // shown when there is any
-  // Place and width of the frame rate (x, y, width), room above and below texts, step, y and width of the buttons, place
-  // of the log, the same room at the bottom, margin, x and line room of the panels.
+  // Place and width of the frame rate (x, y, width), room above and below texts, step, y and width of the buttons,
+  // place of the log, the same room at the bottom, margin, x and line room of the panels.
   std::array<int, 13> uiValues{60, 60, 70, 10, 120, 20, 100, 0, 50, 10, 10, 5, 3};
   int fontSize = 32;
   // Serves "GC", "MEM" (the scripts' memory in megabytes) and "CPROC|" with the text of the parameter field.

@@ -34,7 +34,8 @@ class LuaFileManager {
   // "ui.module.shop.view" belongs to the module "shop"; empty when there is none.
   static std::string GetModuleNameByLuaPath(std::string_view luaPath);
 
-  // A bundle that can't be loaded is asked for again, without end: at once, or where this is set, when it calls `retry`.
+  // A bundle that can't be loaded is asked for again, without end: at once, or where this is set, when it calls
+  // `retry`.
   engine::Callback<void(const std::string& bundle, engine::Callback<void()> retry)> askRetry;
 
  private:

@@ -102,8 +102,8 @@ class BaseLogger {
   // Main thread. Ends logging for as long as this player lives.
   static void Release();
 
-  // Main thread. From now on levels, settings and outputs go back to their beginnings when the player ends. What registers,
-  // sets or logs on the main thread does this by itself.
+  // Main thread. From now on levels, settings and outputs go back to their beginnings when the player ends. What
+  // registers, sets or logs on the main thread does this by itself.
   static void EndWithPlayer();
 
   static void ProcessExceptionReport(const std::string& text, const std::string& stack, engine::LogType type);

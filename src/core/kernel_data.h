@@ -1,5 +1,5 @@
-// The configuration that the game downloads before the scripts start: a JSON document of the server's, read by key paths.
-// Beside it, the fonts that the scripts choose and that text components use. Main thread only.
+// The configuration that the game downloads before the scripts start: a JSON document of the server's, read by key
+// paths. Beside it, the fonts that the scripts choose and that text components use. Main thread only.
 #pragma once
 
 #include <optional>

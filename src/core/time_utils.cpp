@@ -44,8 +44,8 @@ int64_t FloorTo(int64_t value, int64_t step) {
   return value - (rest < 0 ? rest + step : rest);
 }
 
-// Letters as in `FormatDate`. The year has four digits, all else one or two; F takes all digits of a fraction. Without a
-// year it is a time of today.
+// Letters as in `FormatDate`. The year has four digits, all else one or two; F takes all digits of a fraction. Without
+// a year it is a time of today.
 std::optional<DateTime> Parse(std::string_view text, std::string_view pattern) {
   int year = 0, month = 1, day = 1, hour = 0, minute = 0, second = 0;
   int64_t micros = 0;

@@ -1,6 +1,6 @@
-// Dates and durations for the scripts, as numbers and as texts. The game's calendar is that of UTC+8 wherever the device
-// is; members that go by the device's own zone say so. A time stamp is seconds since 1970 began in UTC. Times outside the
-// years 1 to 9999 and dates that can't be read throw; scripts see that as an error.
+// Dates and durations for the scripts, as numbers and as texts. The game's calendar is that of UTC+8 wherever the
+// device is; members that go by the device's own zone say so. A time stamp is seconds since 1970 began in UTC. Times
+// outside the years 1 to 9999 and dates that can't be read throw; scripts see that as an error.
 #pragma once
 
 #include <cstdint>

@@ -4,8 +4,8 @@
 //   InBackground([file] { return Unpack(file); }, [this](const Unpacked& files) { Show(files); });
 //
 // The first call owns values, never a Ref or anything else of the main thread. The second one may hold all of that. It
-// runs at the start of a later frame, with a neutral result when the first one has failed, and never once the player has
-// ended: nobody waits for the thread.
+// runs at the start of a later frame, with a neutral result when the first one has failed, and never once the player
+// has ended: nobody waits for the thread.
 #pragma once
 
 #include <functional>

@@ -15,8 +15,8 @@ bool IsFile(const std::filesystem::path& path);
 std::optional<std::string> ReadFile(const std::filesystem::path& path, std::string* error = nullptr);
 
 // Writes a temporary neighbour, syncs it and renames it over the old file: whoever reads, or comes after a crash,
-// finds the whole old file or the whole new one. The neighbour has one name, "a.txt.new" or the caller's, so that what a
-// killed process leaves is written over by the next.
+// finds the whole old file or the whole new one. The neighbour has one name, "a.txt.new" or the caller's, so that what
+// a killed process leaves is written over by the next.
 bool ReplaceFile(const std::filesystem::path& path, std::string_view bytes, std::string* error = nullptr);
 bool ReplaceFileThrough(const std::filesystem::path& temporary, const std::filesystem::path& path,
                         std::string_view bytes, std::string* error = nullptr);

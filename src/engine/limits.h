@@ -1,5 +1,5 @@
-// How much from outside is too much: an answer without end, or a small archive that unpacks to a large one, must fill neither
-// memory nor disk. Part of the player; main thread only.
+// How much from outside is too much: an answer without end, or a small archive that unpacks to a large one, must fill
+// neither memory nor disk. Part of the player; main thread only.
 #pragma once
 
 #include <cstdint>

@@ -1,5 +1,5 @@
-// Services that live as long as the player: each is made at its first use and goes with the player, the newest first, so
-// a service may rely on those that it asked for when it was made. Main thread only.
+// Services that live as long as the player: each is made at its first use and goes with the player, the newest first,
+// so a service may rely on those that it asked for when it was made. Main thread only.
 //
 //   class Sounds {                                   // needs a default constructor, nothing else
 //    public:

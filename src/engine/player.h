@@ -2,8 +2,8 @@
 // passes. One player exists at a time; `Player::Current()` reaches it.
 //
 // A frame: calls posted by other threads, asynchronous operations, starts, fixed steps with what follows each, frame
-// steps, routines, tweens and animation, after-frame steps, end-of-frame destruction, layout, rendering, routines that wait
-// for the end of the frame.
+// steps, routines, tweens and animation, after-frame steps, end-of-frame destruction, layout, rendering, routines that
+// wait for the end of the frame.
 #pragma once
 
 #include <filesystem>
@@ -49,8 +49,8 @@ class Player {
   // Extra work at fixed places of the frame, for the engine's own parts.
   CallbackList<void()> afterFixedStep, beforeLateFrame, layout, rendering;
 
-  // From any thread: runs on the main thread at the start of the next frame, in order. The call may hold no Ref. Without a
-  // player it is dropped; a thread that may outlive its player posts into the player's `mailbox`.
+  // From any thread: runs on the main thread at the start of the next frame, in order. The call may hold no Ref.
+  // Without a player it is dropped; a thread that may outlive its player posts into the player's `mailbox`.
   static void Post(std::function<void()> call);
   const std::shared_ptr<Mailbox> mailbox = std::make_shared<Mailbox>();
   // Polls the operation each frame until it ends.

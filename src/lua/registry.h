@@ -7,9 +7,9 @@
 //         .fn<&Counter::Add>("Add", 1);
 //   }
 //
-// Trailing values are the defaults of trailing parameters; what has none must be passed, be it as nil where the parameter
-// is optional. The same name again adds an overload, chosen by count, then by types. Classes may be extended by other
-// units, in any order: all is merged before scripts see it.
+// Trailing values are the defaults of trailing parameters; what has none must be passed, be it as nil where the
+// parameter is optional. The same name again adds an overload, chosen by count, then by types. Classes may be extended
+// by other units, in any order: all is merged before scripts see it.
 #pragma once
 
 #include <deque>

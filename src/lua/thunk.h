@@ -1,7 +1,8 @@
 // Turns a native function, known at compile time, into a function for scripts: checks the arguments, converts them,
 // calls, converts the results. A native failure becomes a script error. Inner part of the binding.
 //
-// Hundreds of functions come through here: each gets one small body of its own, all else is data that common code reads.
+// Hundreds of functions come through here: each gets one small body of its own, all else is data that common code
+// reads.
 #pragma once
 
 #include <limits>

@@ -14,8 +14,8 @@ namespace lua {
 
 template <class T> struct Convert;
 
-// A script error that reached native code. `what()` is the script's message. Whoever catches it logs it and goes on; that
-// the run has had an error is known all the same: see `State::OnFailure`.
+// A script error that reached native code. `what()` is the script's message. Whoever catches it logs it and goes on;
+// that the run has had an error is known all the same: see `State::OnFailure`.
 class Error : public std::runtime_error {
  public:
   Error(const std::string& message, std::string traceback, std::string native);

@@ -2,8 +2,8 @@
 // them. Own it by a shared_ptr if a callback may drop it: a world that is dropped or disposed while one of its
 // operations runs goes when that operation ends.
 //
-// Users include this, `body.h`, `shapes.h`, the kinds of joints and the numbers (`fp.h`, `fvector.h`); all other headers of
-// the folder are the engine's inner parts.
+// Users include this, `body.h`, `shapes.h`, the kinds of joints and the numbers (`fp.h`, `fvector.h`); all other
+// headers of the folder are the engine's inner parts.
 #pragma once
 
 #include <atomic>

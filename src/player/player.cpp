@@ -1,12 +1,12 @@
-// The headless player. It publishes a game folder as a release on this machine, installs the application when it isn't yet,
-// and starts it as a phone would: the boot fetches what is new, and the game's "game/launcher" takes over.
+// The headless player. It publishes a game folder as a release on this machine, installs the application when it isn't
+// yet, and starts it as a phone would: the boot fetches what is new, and the game's "game/launcher" takes over.
 //
 //   player GAME [--frames N] [--data FOLDER] [--key FILE] [--reports ADDRESS] [--code-key FILE]
 //   player --package FOLDER ...      an application package that finds its site by itself
 //
-// With --frames the game's clock runs as fast as the machine can, and the game ends by itself; without, it runs in real time
-// until it is interrupted. While an answer of the network is awaited, or a connection stands, a frame takes its time in both.
-// A script error ends it with a message and exit code 1, and so does a start that can't go on.
+// With --frames the game's clock runs as fast as the machine can, and the game ends by itself; without, it runs in real
+// time until it is interrupted. While an answer of the network is awaited, or a connection stands, a frame takes its
+// time in both. A script error ends it with a message and exit code 1, and so does a start that can't go on.
 #include <fcntl.h>
 #include <poll.h>
 #include <sys/file.h>
@@ -93,8 +93,8 @@ class Published {
 // Errors of this frame, as they were shown: the one that ends the game isn't told twice.
 std::string told;
 
-// What the system tells of its start is no news to whoever has started this, unless something is wrong. Of the stack, the
-// lines of scripts are shown; the log file has all.
+// What the system tells of its start is no news to whoever has started this, unless something is wrong. Of the stack,
+// the lines of scripts are shown; the log file has all.
 void Tell(engine::LogType type, std::string_view text) {
   const bool isPlaying = engine::Console::IsMainThread() && engine::Player::Exists() && app::ToLuaModule::IsRunning();
   if (type == engine::LogType::Log) {
@@ -128,8 +128,8 @@ class LoadingLine {
   std::string _shown;
 };
 
-// What the boot's dialog asks goes to the terminal, where Enter confirms it. With nobody to ask, it is confirmed as by a player who
-// tries again a few times and then gives up.
+// What the boot's dialog asks goes to the terminal, where Enter confirms it. With nobody to ask, it is confirmed as by
+// a player who tries again a few times and then gives up.
 class Questions {
  public:
   Questions(LoadingLine& line, bool isAlone) : _line(line), _isAlone(isAlone) {}

@@ -1,10 +1,11 @@
 // Publishes a game folder for players: see release_publisher.h for what a site holds.
 //
-//   publish GAME SITE --url ADDRESS [--version 1.2.0] [--target NAME] [--backup HOST]... [--archive yes] [--kernel FILE]
+//   publish GAME SITE --url ADDRESS [--version 1.2.0] [--target NAME] [--backup HOST]... [--archive yes] [--kernel
+//   FILE]
 //           [--key FILE] [--package FOLDER]
 //
-// With --package it also writes the application package that an installation begins with. Without --version it stays with
-// the one that the site has.
+// With --package it also writes the application package that an installation begins with. Without --version it stays
+// with the one that the site has.
 #include <filesystem>
 #include <iostream>
 

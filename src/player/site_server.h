@@ -1,5 +1,5 @@
-// Serves a folder over HTTP on this machine, for playing a release that has just been published. Any other web server does
-// as well.
+// Serves a folder over HTTP on this machine, for playing a release that has just been published. Any other web server
+// does as well.
 #pragma once
 
 #include <filesystem>

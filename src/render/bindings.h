@@ -5,8 +5,8 @@
 
 namespace render {
 
-// Gives this folder's components the names that content and scripts call them by: needed before content loads, so before
-// scripts run.
+// Gives this folder's components the names that content and scripts call them by: needed before content loads, so
+// before scripts run.
 void RegisterComponents();
 
 void BindRender(lua::Registry& registry);

@@ -1,5 +1,5 @@
-// What `ResourcesManager` knows of one bundle that has been loaded: the bundle while it is open, its main asset, and how
-// many references hold it. Nodes belong to the manager; others use its `AddResRef` and `DecResRef`.
+// What `ResourcesManager` knows of one bundle that has been loaded: the bundle while it is open, its main asset, and
+// how many references hold it. Nodes belong to the manager; others use its `AddResRef` and `DecResRef`.
 #pragma once
 
 #include <string>

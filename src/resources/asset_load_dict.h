@@ -17,7 +17,8 @@ class AssetLoadDict {
   AssetLoadDict(const AssetLoadDict&) = delete;
   AssetLoadDict& operator=(const AssetLoadDict&) = delete;
 
-  // Takes the place of what was loaded before. The handle is called once, inside the call when the list is there already.
+  // Takes the place of what was loaded before. The handle is called once, inside the call when the list is there
+  // already.
   void Load(const std::string& assetListFilePath, LoadHandle onLoadHandle);
   // Null also when the asset is of another type.
   template <class T>

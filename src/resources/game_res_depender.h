@@ -1,5 +1,5 @@
-// What bundles need each other, for the game's resource manager: the framework's table of the same name, asked with paths
-// as the game has them.
+// What bundles need each other, for the game's resource manager: the framework's table of the same name, asked with
+// paths as the game has them.
 #pragma once
 
 #include <string>

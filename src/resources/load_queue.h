@@ -1,6 +1,6 @@
-// The loads that wait for their turn in `ResourcesManager`: the most urgent first, then the one that came first, but none
-// before the bundles that it needs. A load that can't start yet is put aside until the bundle that it lacks arrives, so
-// the cost of a turn doesn't grow with the number of those that wait.
+// The loads that wait for their turn in `ResourcesManager`: the most urgent first, then the one that came first, but
+// none before the bundles that it needs. A load that can't start yet is put aside until the bundle that it lacks
+// arrives, so the cost of a turn doesn't grow with the number of those that wait.
 #pragma once
 
 #include <array>

@@ -1,6 +1,6 @@
 // Spreads costly instantiation over frames. An `ObjectCreator` keeps requests by priority and calls as many of their
-// handlers in a frame as its budget allows; the handler makes the instance. `ObjectInstanceManager` owns the creators by
-// name. While a request waits, it holds a reference on its asset's bundle.
+// handlers in a frame as its budget allows; the handler makes the instance. `ObjectInstanceManager` owns the creators
+// by name. While a request waits, it holds a reference on its asset's bundle.
 #pragma once
 
 #include <array>

@@ -38,8 +38,8 @@ class ResCtrl {
   static bool ResNeedUpdate(const std::string& path);
   static int64_t GetResSize(const std::string& path);  // -1 when the server doesn't have it
 
-  // Results are those of `SWDownloadFile`. The caller of the first keeps the download and calls its `Update`; the second
-  // runs by itself, and ends with -1 when the size isn't known.
+  // Results are those of `SWDownloadFile`. The caller of the first keeps the download and calls its `Update`; the
+  // second runs by itself, and ends with -1 when the size isn't known.
   using Downloaded = engine::Callback<void(int32_t result)>;
   static std::shared_ptr<update::SWDownloadFile> DownloadRes(const std::string& path, Downloaded onDownloaded);
   static void DownloadRes(const std::string& path, Downloaded onDownloaded, engine::Callback<void(float)> onProgress);

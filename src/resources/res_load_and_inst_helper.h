@@ -1,5 +1,5 @@
-// From a path to a living instance in one call: out of the pool when one waits there, else loaded and instantiated in its
-// turn. Native code only.
+// From a path to a living instance in one call: out of the pool when one waits there, else loaded and instantiated in
+// its turn. Native code only.
 //
 //   auto spark = ResLoadAndInstHelper::Instance().Load("fx/spark", [](const auto& context) { Place(*context->go); });
 //   ...

@@ -1,11 +1,11 @@
-// The game's resource service, for scripts and native code: give it a path, get the main asset or the bundle. It loads the
-// bundles that a path needs first, runs few loads at a time, and frees what nobody holds.
+// The game's resource service, for scripts and native code: give it a path, get the main asset or the bundle. It loads
+// the bundles that a path needs first, runs few loads at a time, and frees what nobody holds.
 //
 //   ResourcesManager::instance().Load("fx/spark", {}, [](engine::Object* prefab, const lua::Any&) { ... });
 //
 // Every callback that gets an object holds one reference, given back with `DecResRef`; one that gets null holds none. A
-// reference counts on the bundle and, once for each way to it, on every bundle that it needs. Callbacks may use the manager
-// as they like. Main thread only.
+// reference counts on the bundle and, once for each way to it, on every bundle that it needs. Callbacks may use the
+// manager as they like. Main thread only.
 #pragma once
 
 #include <memory>

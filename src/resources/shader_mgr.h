@@ -1,5 +1,5 @@
-// Loads the game's shaders and answers every look-up by name in the system: `core::ShaderUtils::Find` asks it as soon as
-// it exists. The scripts start the loading.
+// Loads the game's shaders and answers every look-up by name in the system: `core::ShaderUtils::Find` asks it as soon
+// as it exists. The scripts start the loading.
 #pragma once
 
 #include "engine/graphics/material.h"

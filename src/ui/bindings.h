@@ -5,8 +5,8 @@
 
 namespace ui {
 
-// Gives this folder's components the names that content and scripts call them by: needed before content loads, so before
-// scripts run.
+// Gives this folder's components the names that content and scripts call them by: needed before content loads, so
+// before scripts run.
 void RegisterComponents();
 
 void BindUi(lua::Registry& registry);

@@ -1,5 +1,5 @@
-// How this folder asks the user: questions and news of the start-up and of the update go through the one confirm dialog of
-// the application, which stands further up and is set here.
+// How this folder asks the user: questions and news of the start-up and of the update go through the one confirm dialog
+// of the application, which stands further up and is set here.
 #pragma once
 
 #include <string>

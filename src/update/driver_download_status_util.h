@@ -1,5 +1,5 @@
-// What happens when one of the boot's downloads fails: it is reported, another content server takes over at once, and when
-// there is none the user is asked, or the dialog tries again by itself. The boot waits as long as it takes.
+// What happens when one of the boot's downloads fails: it is reported, another content server takes over at once, and
+// when there is none the user is asked, or the dialog tries again by itself. The boot waits as long as it takes.
 #pragma once
 
 #include <cstdint>

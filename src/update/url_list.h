@@ -1,5 +1,5 @@
-// The addresses of the content servers. All of them lie on the one in use; when it fails, another of the backup list takes
-// its place in every address: the next, any, or the one that answers pings fastest.
+// The addresses of the content servers. All of them lie on the one in use; when it fails, another of the backup list
+// takes its place in every address: the next, any, or the one that answers pings fastest.
 //
 // The application package brings the list. The server configuration, read at every start, then says which release this
 // version of the application gets, and may name other servers. Main thread only.

@@ -1,9 +1,9 @@
-// Plays named clips: a cut to one, cross-fades, weights of several at once, and a queue whose entries begin when what plays
-// nears its end. `PlayableAnimator` and `PlayableAnimation` each have one in their graph; it knows nothing of parameters and
-// transitions.
+// Plays named clips: a cut to one, cross-fades, weights of several at once, and a queue whose entries begin when what
+// plays nears its end. `PlayableAnimator` and `PlayableAnimation` each have one in their graph; it knows nothing of
+// parameters and transitions.
 //
-// Each state has an input of a mixer. Once a frame, before the graph moves on, the queue, the weights and the ends of clips
-// are looked after, so the times that count there are those of the frame before.
+// Each state has an input of a mixer. Once a frame, before the graph moves on, the queue, the weights and the ends of
+// clips are looked after, so the times that count there are those of the frame before.
 #pragma once
 
 #include <deque>
@@ -24,8 +24,8 @@ class AnimatorPlayable : public engine::ScriptPlayable {
   engine::Callback<void()> onDone;                           // nothing plays any more
   engine::Callback<void(const std::string& name)> onPlayClip;  // a state began
 
-  // These answer false for a name that it doesn't have, with an error line, and where they do nothing. `offset` is a share
-  // of the clip, times are seconds.
+  // These answer false for a name that it doesn't have, with an error line, and where they do nothing. `offset` is a
+  // share of the clip, times are seconds.
   bool AddClip(const engine::AnimationClip& clip, const std::string& name);  // false while it has one of that name
   bool Play(std::string_view name, float offset = 0);
   bool PlayQueued(std::string_view name, float offset, QueueMode queueMode, float normalizedExitTime = 1);

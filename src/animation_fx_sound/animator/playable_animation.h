@@ -1,4 +1,5 @@
-// Plays one clip at a time on the model beside it: the one set in its prefab, or any resource. No states, no configuration.
+// Plays one clip at a time on the model beside it: the one set in its prefab, or any resource. No states, no
+// configuration.
 #pragma once
 
 #include <string>

@@ -4,8 +4,8 @@
 //   animator:CrossFade("run", 0.2)
 //   animator:SetTrigger("jump")        -- goes where a transition leads that waits for it
 //
-// Transitions are looked for when a state begins and when a parameter changes, not in every frame. A state's clip is loaded
-// when the state is first asked for. Callbacks may use the animator as they like.
+// Transitions are looked for when a state begins and when a parameter changes, not in every frame. A state's clip is
+// loaded when the state is first asked for. Callbacks may use the animator as they like.
 #pragma once
 
 #include <map>
@@ -40,8 +40,8 @@ class PlayableAnimator : public PlayablePlayer {
 
   void SetConfig(const std::string& name, const std::string& entryAnimation = {}, bool coverEntry = false);
 
-  // A state is given by its hash or its name; unknown ones are ignored. Times are seconds, `offset` and `exitTime` shares of
-  // a clip.
+  // A state is given by its hash or its name; unknown ones are ignored. Times are seconds, `offset` and `exitTime`
+  // shares of a clip.
   void Play();
   void Play(int32_t state, float offset = 0);
   void PlayQueued(int32_t state, float offset = 0, float exitTime = 1);
@@ -77,7 +77,8 @@ class PlayableAnimator : public PlayablePlayer {
   void OnDestroy() override;
 
  private:
-  // What to do once the clip is there. A pending request for 0 is none, and for -1 a mark: has a callback played anything?
+  // What to do once the clip is there. A pending request for 0 is none, and for -1 a mark: has a callback played
+  // anything?
   struct Request {
     int32_t hash = 0;
     QueueMode mode = QueueMode::CompleteOthers;

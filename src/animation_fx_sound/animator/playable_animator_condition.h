@@ -1,5 +1,5 @@
-// The live parameters of one character, and whether the conditions of a transition hold. All values are floats; a trigger
-// is 1 until a transition that has asked for it begins.
+// The live parameters of one character, and whether the conditions of a transition hold. All values are floats; a
+// trigger is 1 until a transition that has asked for it begins.
 #pragma once
 
 #include <map>

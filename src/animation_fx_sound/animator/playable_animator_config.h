@@ -1,5 +1,5 @@
-// The files that tell how characters are animated: states with their clips, transitions, parameters. People and tools write
-// them as JSON by these very names. A state's hash is any number but 0, the same in all files of a game.
+// The files that tell how characters are animated: states with their clips, transitions, parameters. People and tools
+// write them as JSON by these very names. A state's hash is any number but 0, the same in all files of a game.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,5 @@
-// One configuration, merged over the base that all characters share, ready for look-ups. All characters of a kind share it.
+// One configuration, merged over the base that all characters share, ready for look-ups. All characters of a kind share
+// it.
 #pragma once
 
 #include <map>

@@ -1,8 +1,9 @@
-// The configurations and clips of all characters: each is loaded once and shared. Who gets a configuration gives it back with
-// `UnloadPlayableConfig`; its clips go with the last user, and itself some seconds later, as characters often come back.
+// The configurations and clips of all characters: each is loaded once and shared. Who gets a configuration gives it
+// back with `UnloadPlayableConfig`; its clips go with the last user, and itself some seconds later, as characters often
+// come back.
 //
-// The files lie below `PlayablePath`: common/setting, which names the base configurations, and one for each character with
-// one of its own, such as girl/g_hero.
+// The files lie below `PlayablePath`: common/setting, which names the base configurations, and one for each character
+// with one of its own, such as girl/g_hero.
 #pragma once
 
 #include <deque>
@@ -40,7 +41,8 @@ class PlayableAnimatorResHelper {
   const PlayableAnimatorConfig& GetBaseConfig(PlayableConfigFlag flag);
   const PlayableAnimatorConfig& GetBaseConfig(int32_t sex);
 
-  // Callbacks come inside the call or later. A configuration that can't be loaded is told in the log, and no callback comes.
+  // Callbacks come inside the call or later. A configuration that can't be loaded is told in the log, and no callback
+  // comes.
   void LoadConfig(const std::string& configName, const std::string& entryAnimation, ConfigLoaded callback);
   void UnloadPlayableConfig(const std::string& configName, bool immediately);
 

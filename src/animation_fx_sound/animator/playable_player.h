@@ -1,4 +1,5 @@
-// What `PlayableAnimator` and `PlayableAnimation` have in common: the animator beside them, and the graph that feeds it.
+// What `PlayableAnimator` and `PlayableAnimation` have in common: the animator beside them, and the graph that feeds
+// it.
 #pragma once
 
 #include "animation_fx_sound/animator/animator_playable.h"

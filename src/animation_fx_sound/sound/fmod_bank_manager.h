@@ -1,6 +1,6 @@
-// Decides when sound banks are loaded and unloaded: the two master banks at the start, every other one while a sound item
-// holds a use of it. It also knows which bank has which event, and keeps the listener where the scene camera looks. Sound
-// items call it, and `SoundManager`, once a frame.
+// Decides when sound banks are loaded and unloaded: the two master banks at the start, every other one while a sound
+// item holds a use of it. It also knows which bank has which event, and keeps the listener where the scene camera
+// looks. Sound items call it, and `SoundManager`, once a frame.
 #pragma once
 
 #include <array>
@@ -36,8 +36,8 @@ class FMODBankManager {
   void LoadMasterBankList(Callback callback);
   bool IsMasterBankLoaded() const { return _isMasterBankLoaded; }
 
-  // Counts a use and calls back when the bank is there, maybe inside the call. After a failure the callbacks wait on: the
-  // next request tries again. Before the master banks are there it only calls `errCallback`.
+  // Counts a use and calls back when the bank is there, maybe inside the call. After a failure the callbacks wait on:
+  // the next request tries again. Before the master banks are there it only calls `errCallback`.
   void LoadBank(const std::string& bankName, Callback callback = {}, const Callback& errCallback = {});
   // Gives one use back, or all. With the last one the bank goes, and so do the callbacks that wait for it.
   void UnloadBank(const std::string& bankName, bool forceUnload = false);

@@ -1,4 +1,5 @@
-// A sound that is an event of the audio engine. It holds one use of the event's bank, and plays as soon as that is there.
+// A sound that is an event of the audio engine. It holds one use of the event's bank, and plays as soon as that is
+// there.
 #pragma once
 
 #include <memory>

@@ -1,6 +1,6 @@
-// The one door through which scripts play, stop, fade and mix sounds. It keeps five channels, each with a switch, a volume
-// and its sounds by id; scripts call `Init` once, and `Update` in every frame. Nothing sounds before the master banks are
-// there: until then its calls do nothing.
+// The one door through which scripts play, stop, fade and mix sounds. It keeps five channels, each with a switch, a
+// volume and its sounds by id; scripts call `Init` once, and `Update` in every frame. Nothing sounds before the master
+// banks are there: until then its calls do nothing.
 #pragma once
 
 #include <memory>
@@ -28,8 +28,8 @@ class SoundManager : public std::enable_shared_from_this<SoundManager> {
   bool CanPlayEvent() const;
   bool IsMasterBankLoaded() const;
 
-  // The status table hears "uid" at once, and "is_finished" at the end. A key of 0 takes a free id; the sound that has the
-  // key already is used again.
+  // The status table hears "uid" at once, and "is_finished" at the end. A key of 0 takes a free id; the sound that has
+  // the key already is used again.
   void PlaySound(const std::string& eventName, AUDIO_CHANNEL channel, float volume = 1, bool useFMOD = true,
                  Position position = {}, bool isPitch = false, bool isHold = false, bool isLoop = false,
                  int32_t soundKey = 0, const Status& soundStatus = {});

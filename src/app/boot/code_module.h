@@ -3,7 +3,8 @@
 //
 // A library exports one function. What it calls of the system is found in the application itself.
 //
-//   extern "C" engine::Component* AddGameComponent(engine::GameObject& object, const char* type);   // null: no such type
+//   extern "C" engine::Component* AddGameComponent(engine::GameObject& object, const char* type);   // null: no such
+//   type
 #pragma once
 
 #include <string>

@@ -303,8 +303,8 @@ Routine Driver::LoadCode() {
   co_await NextFrame{};
 }
 
-// Code of the application package is trusted with it. What has come by the network must be signed; and what is checked are
-// the bytes that run.
+// Code of the application package is trusted with it. What has come by the network must be signed; and what is checked
+// are the bytes that run.
 Routine Driver::TryCode(std::string& failure) {
   const bool isDownloaded = IsInStore(CodeBundle);
   const SimpleLoader::OnLoadFinished take = [this, isDownloaded, &failure](const Loaded& loaded) {

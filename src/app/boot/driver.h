@@ -1,6 +1,6 @@
-// The entry of the application: a component in the first scene. It shows the boot's own little screen, finds the content
-// server, brings the boot files up to date, asks the host whether to go on, loads the game's code and the scene "Launch",
-// adds the application object there and ends. A hot restart loads its scene again.
+// The entry of the application: a component in the first scene. It shows the boot's own little screen, finds the
+// content server, brings the boot files up to date, asks the host whether to go on, loads the game's code and the scene
+// "Launch", adds the application object there and ends. A hot restart loads its scene again.
 #pragma once
 
 #include <memory>

@@ -1,7 +1,7 @@
-// Brings the game's resources in step with the server's version list before the scripts start: first the update packages,
-// each fetched whole, checked and unpacked, then every single file that is still missing or out of date, three at a time.
-// What fails is tried again, with the user's help if need be; what has arrived is recorded at once, so that an update that
-// was interrupted goes on from there.
+// Brings the game's resources in step with the server's version list before the scripts start: first the update
+// packages, each fetched whole, checked and unpacked, then every single file that is still missing or out of date,
+// three at a time. What fails is tried again, with the user's help if need be; what has arrived is recorded at once, so
+// that an update that was interrupted goes on from there.
 #pragma once
 
 #include <memory>

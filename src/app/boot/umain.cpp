@@ -394,7 +394,8 @@ void UMain::ForcePause(bool pause) {
   engine::Player::Current().clock.timeScale = pause ? 0 : 1;
 }
 
-// The routine ends with its host, in the middle of the teardown; the scene that it has begun to load goes on from there.
+// The routine ends with its host, in the middle of the teardown; the scene that it has begun to load goes on from
+// there.
 void UMain::RestartDriver() {
   GameLogger::InfoNoStack("[RestartDriver] start");
   const engine::Ref<GameObject> host = &Owner();

@@ -1,6 +1,6 @@
-// The application object. The boot driver adds it to the host object; it brings the game's resources up to date, loads the
-// scripts and hands over to them, runs its modules in every frame, and takes everything down in the end, or when the
-// scripts ask for a restart through the boot.
+// The application object. The boot driver adds it to the host object; it brings the game's resources up to date, loads
+// the scripts and hands over to them, runs its modules in every frame, and takes everything down in the end, or when
+// the scripts ask for a restart through the boot.
 #pragma once
 
 #include <memory>

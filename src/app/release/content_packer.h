@@ -1,5 +1,5 @@
-// Turns the folder "assets" of a game into bundles: `PackGame` calls it. Each file is a resource by its path without the
-// extension: "assets/ui/frame.png" is "ui/frame".
+// Turns the folder "assets" of a game into bundles: `PackGame` calls it. Each file is a resource by its path without
+// the extension: "assets/ui/frame.png" is "ui/frame".
 //
 //   *.png, *.jpg   a texture, and a sprite of the whole of it
 //   *.prefab       a prefab as written by hand, see engine/content/prefab_text.h
@@ -12,8 +12,8 @@
 // An Image of the type "Sliced" stretches only the rows and columns in the middle of a picture that are all alike.
 //
 // The folder "FMOD" is left out: sound_packer.h makes banks of it.
-// Pictures in a folder below "UI/Atlas/Asset" are the sprites of an atlas, one bundle that `SpriteManagerII` knows by the
-// folder's path from there. What prefabs refer to is noted in the dependency table.
+// Pictures in a folder below "UI/Atlas/Asset" are the sprites of an atlas, one bundle that `SpriteManagerII` knows by
+// the folder's path from there. What prefabs refer to is noted in the dependency table.
 #pragma once
 
 #include <filesystem>

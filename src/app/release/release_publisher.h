@@ -1,6 +1,6 @@
 // Publishes content for players: a folder of plain files that any static web server can serve, and what the application
-// package brings along when it is installed. Published again over the same folder, only what has changed gets a new build
-// number, and so only that is downloaded by those who have the older release.
+// package brings along when it is installed. Published again over the same folder, only what has changed gets a new
+// build number, and so only that is downloaded by those who have the older release.
 //
 //   SITE/config.txt                 which release each version of the application gets
 //   SITE/kernel.json                the kernel configuration
@@ -39,8 +39,8 @@ class ReleaseError : public std::runtime_error {
   using std::runtime_error::runtime_error;
 };
 
-// `content` holds the files by their resource paths. Throws ReleaseError. Players may download meanwhile: the lists that
-// name new files are replaced last.
+// `content` holds the files by their resource paths. Throws ReleaseError. Players may download meanwhile: the lists
+// that name new files are replaced last.
 ReleaseSummary PublishRelease(const std::filesystem::path& content, const std::filesystem::path& site,
                               const ReleaseOptions& options);
 

@@ -1,6 +1,6 @@
-// Turns the folder "assets/FMOD" of a game into sound banks: `PackGame` calls it. Each text file there is a bank, with a line
-// for each event, see engine/audio/sound_bank.h. Banks are plain files, "FMOD/NAME.bank", which the audio engine opens by
-// itself.
+// Turns the folder "assets/FMOD" of a game into sound banks: `PackGame` calls it. Each text file there is a bank, with
+// a line for each event, see engine/audio/sound_bank.h. Banks are plain files, "FMOD/NAME.bank", which the audio engine
+// opens by itself.
 #pragma once
 
 #include <filesystem>

@@ -1,5 +1,5 @@
-// Byte work for the scripts: GZip, slices as byte strings, pictures, a repeating-key XOR. Failures go to the console and give
-// null.
+// Byte work for the scripts: GZip, slices as byte strings, pictures, a repeating-key XOR. Failures go to the console
+// and give null.
 #pragma once
 
 #include <cstdint>
@@ -20,8 +20,8 @@ class CompressTool {
   static Bytes Compress(lua::ByteView bytes);
   static Bytes Decompress(lua::ByteView bytes);
 
-  // `end` counts back from the end when it is 0 or below; both 0 = everything. Throws std::out_of_range for a slice that
-  // reaches outside.
+  // `end` counts back from the end when it is 0 or below; both 0 = everything. Throws std::out_of_range for a slice
+  // that reaches outside.
   static std::string ToLuaBuffer(lua::ByteView bytes, int32_t start = 0, int32_t end = 0);
 
   // From a PNG or JPEG file's bytes.

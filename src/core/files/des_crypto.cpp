@@ -29,7 +29,8 @@ std::string DESCrypto::GetResNumber() {
 std::string DESCrypto::Decrypt(std::string_view encrypted, std::string_view key) {
   if (key.size() != 8) throw std::runtime_error("the key must have 8 bytes");
   if (encrypted.size() > size_t(std::numeric_limits<int>::max())) throw std::runtime_error("too much data");
-  // Single DES is gone from the library's default set. Three rounds with one key are the same: the second undoes the first.
+  // Single DES is gone from the library's default set. Three rounds with one key are the same: the second undoes the
+  // first.
   const std::string tripleKey = std::string(key).append(key).append(key);
   const auto bytes = [](std::string_view text) { return reinterpret_cast<const unsigned char*>(text.data()); };
 

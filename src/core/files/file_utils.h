@@ -1,6 +1,6 @@
 // The one way in which the system and its scripts touch files. No operation raises a file-system error: each logs one
-// line and gives a neutral result (false, nothing, 0, an empty list). No operation locks; nobody writes one path from two
-// threads.
+// line and gives a neutral result (false, nothing, 0, an empty list). No operation locks; nobody writes one path from
+// two threads.
 #pragma once
 
 #include <cstdint>

@@ -6,8 +6,8 @@
 
 namespace core {
 
-// Gives this folder's components the names that content and scripts call them by: needed before content loads, so before
-// scripts run.
+// Gives this folder's components the names that content and scripts call them by: needed before content loads, so
+// before scripts run.
 void RegisterComponents();
 
 void BindCore(lua::Registry& registry);

@@ -1,5 +1,5 @@
-// Native modules for the scripts, opened by `LuaScriptMgr`. Data that comes from outside may be damaged: then these give
-// nil and a message, as Lua's own library does; a wrong use by the script is a script error.
+// Native modules for the scripts, opened by `LuaScriptMgr`. Data that comes from outside may be damaged: then these
+// give nil and a message, as Lua's own library does; a wrong use by the script is a script error.
 //
 //   local json = require "rapidjson"
 //   json.encode({name = "a", list = {1, 2}, none = json.null})   --> text

@@ -1,5 +1,5 @@
-// Plays the animations of a flat, drawn skeleton. Nothing moves or is drawn: it holds its settings, and what was asked of
-// its tracks.
+// Plays the animations of a flat, drawn skeleton. Nothing moves or is drawn: it holds its settings, and what was asked
+// of its tracks.
 #pragma once
 
 #include <map>

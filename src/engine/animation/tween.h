@@ -1,5 +1,5 @@
-// Moves a value from where it stands to an end value over time, by an ease curve. `Tweens`, a part of the player, holds the
-// running ones and advances them in each frame after the routines, where animation has its place, by scaled time.
+// Moves a value from where it stands to an end value over time, by an ease curve. `Tweens`, a part of the player, holds
+// the running ones and advances them in each frame after the routines, where animation has its place, by scaled time.
 //
 //   auto fall = Part<Tweens>().Move(node, Space::Local, &Vector3::y, 0, 1.5f);
 //   fall->ease = 30;

@@ -1,5 +1,5 @@
-// Sound without a loudspeaker: banks are opened from files and counted, events play as long as they are, and listeners stand
-// in the scene. Time is the clock's unscaled time, and nothing runs in a frame. A part of the player:
+// Sound without a loudspeaker: banks are opened from files and counted, events play as long as they are, and listeners
+// stand in the scene. Time is the clock's unscaled time, and nothing runs in a frame. A part of the player:
 //
 //   auto& audio = Part<Audio>();
 //   audio.LoadBank("race", "res/FMOD/race.bank");
@@ -23,8 +23,8 @@ struct SoundPlace {
   friend bool operator==(const SoundPlace&, const SoundPlace&) = default;
 };
 
-// One event that can be played. Invalid when made empty, and from the moment when its bank is unloaded: then it is stopped,
-// and calls do nothing.
+// One event that can be played. Invalid when made empty, and from the moment when its bank is unloaded: then it is
+// stopped, and calls do nothing.
 class SoundInstance {
  public:
   SoundInstance() = default;

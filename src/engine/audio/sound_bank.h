@@ -1,5 +1,5 @@
-// A bank tells of sound events how long they are: all that a player without a loudspeaker needs. It is a text, a line an
-// event, behind a first line that tells it from other files:
+// A bank tells of sound events how long they are: all that a player without a loudspeaker needs. It is a text, a line
+// an event, behind a first line that tells it from other files:
 //
 //   event:/race/horn 2.5
 //   event:/race/music 60 loop

@@ -1,12 +1,11 @@
 // Balls that fly and bounce, for games on a board. Only balls move: a dynamic `Rigidbody2D` with a `CircleCollider2D`
-// on the same object. All else is fixed or kinematic: colliders of any shape stand where their transforms put them. Balls
-// don't touch each other.
+// on the same object. All else is fixed or kinematic: colliders of any shape stand where their transforms put them.
+// Balls don't touch each other.
 //
-// A step follows each fixed step. It moves every ball along its whole way, bounce by bounce, so that nothing is too fast
-// to be hit; then it tells both objects of each pair that came to touch, the ball's first, in the order in which they
-// were hit. Pairs that stay in touch aren't told again. What a handler has ended, switched off or made to be ignored by
-// then is told no more.
-// While no ball flies, a step costs next to nothing.
+// A step follows each fixed step. It moves every ball along its whole way, bounce by bounce, so that nothing is too
+// fast to be hit; then it tells both objects of each pair that came to touch, the ball's first, in the order in which
+// they were hit. Pairs that stay in touch aren't told again. What a handler has ended, switched off or made to be
+// ignored by then is told no more. While no ball flies, a step costs next to nothing.
 //
 //   Physics2D& physics = Physics2D::Instance();
 //   physics.SyncTransforms();  // a shape was moved in this frame

@@ -1,13 +1,13 @@
 // A file of named assets, in order; by custom the last one is its main asset. Opening reads the list and nothing
-// else, and each asset is read when it is asked for. An open bundle is an object of the player: hold it by Ref, end it with
-// `Unload`.
+// else, and each asset is read when it is asked for. An open bundle is an object of the player: hold it by Ref, end it
+// with `Unload`.
 //
 // Bundles come from the network: a missing, damaged or foreign file opens as none, a damaged asset loads as none, and
 // neither says a word; only a prefab's unknown component types give error lines. The file of an open bundle may be
 // replaced or deleted: the bundle keeps the old one.
 //
-// File: "bundle", line feed, "1"; u32 length of the list, the list, the content. All numbers are little-endian. The list is
-// JSON, its places and lengths count from the start of the content:
+// File: "bundle", line feed, "1"; u32 length of the list, the list, the content. All numbers are little-endian. The
+// list is JSON, its places and lengths count from the start of the content:
 //   {"id": "ui/login", "assets": [{"name": "logo", "kind": "texture", "fields": [0, 42], "data": [42, 4096]}]}
 // `fields` is the JSON object of the asset's fields. A reference in there names an asset, and its bundle when it is
 // another: {"bundle": "ui/common", "asset": "logo", "kind": "texture"}.
@@ -27,8 +27,8 @@
 
 namespace engine {
 
-// Ends in a later frame; then `bundle` is set, or missing for a file that is no bundle. Whoever keeps the bundle takes it:
-// else it closes with the request, as when the routine that waited has ended.
+// Ends in a later frame; then `bundle` is set, or missing for a file that is no bundle. Whoever keeps the bundle takes
+// it: else it closes with the request, as when the routine that waited has ended.
 class BundleRequest : public AsyncOperation {
  public:
   ~BundleRequest() override;

@@ -6,8 +6,8 @@
 //       .Save(folder / "fx/spark.ab");
 //
 // Assets keep their order, so the last one is the main asset. Prefabs may refer to anything in this bundle and in those
-// named with `DependsOn`; `Get` finds it. Mistakes of the author, such as a reference to an object that is in no bundle,
-// throw std::invalid_argument.
+// named with `DependsOn`; `Get` finds it. Mistakes of the author, such as a reference to an object that is in no
+// bundle, throw std::invalid_argument.
 #pragma once
 
 #include <filesystem>
@@ -35,7 +35,8 @@ class BundleWriter {
   BundleWriter& Sprite(std::string name, std::string_view texture, Rect rect);
   BundleWriter& Shader(std::string name, std::vector<std::string> passes = {});
   BundleWriter& Prefab(std::string name, const std::function<void(GameObject&)>& build = {});
-  // As written by hand, see prefab_text.h. Its references lead to what was added before and to what this bundle depends on.
+  // As written by hand, see prefab_text.h. Its references lead to what was added before and to what this bundle depends
+  // on.
   BundleWriter& PrefabText(std::string name, const std::string& text);
   // Assets that were added before; an empty name makes an empty entry.
   BundleWriter& List(std::string name, const std::vector<std::string>& assets);
@@ -47,8 +48,8 @@ class BundleWriter {
 
   template <class T = Object>
   T& Get(std::string_view name) const { return dynamic_cast<T&>(Find(name)); }
-  // By the asset's name, "logo", or as others say, "ui/common/logo"; the bundle's id alone is its main asset. Null when none of
-  // those fits, nor a component of a prefab.
+  // By the asset's name, "logo", or as others say, "ui/common/logo"; the bundle's id alone is its main asset. Null when
+  // none of those fits, nor a component of a prefab.
   Object* Find(std::string_view path, RefCodec::Fits fits) const;
 
   std::string Bytes() const;

@@ -6,8 +6,8 @@
 
 namespace engine {
 
-// Stored as {"objects": [{"name", "parent", "layer", "active", "components": [{"type", "enabled", "fields"}]}]}, parents
-// first; the first component is the transform. References inside the tree are {"object": 3} and {"object": 3,
+// Stored as {"objects": [{"name", "parent", "layer", "active", "components": [{"type", "enabled", "fields"}]}]},
+// parents first; the first component is the transform. References inside the tree are {"object": 3} and {"object": 3,
 // "component": 1}.
 
 namespace {

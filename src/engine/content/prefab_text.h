@@ -10,15 +10,16 @@
 //   }
 //
 // Vectors and other plain records may be lists of their values, a rotation a list of three angles. A reference is the
-// path of an asset, or leads to an object of the prefab when it begins with a dot: ".", "./title", "../close". Any component
-// may say "enabled": false; several of one kind on an object are a list. Below a RectTransform all objects have one.
+// path of an asset, or leads to an object of the prefab when it begins with a dot: ".", "./title", "../close". Any
+// component may say "enabled": false; several of one kind on an object are a list. Below a RectTransform all objects
+// have one.
 //
 // Assets that are nothing but fields are written alike, by their kind:
 //
 //   {"animation": {"wrapMode": "Loop", "curves": [{"property": "localEulerAngles.z", "curve": [[[0, 0], [2, 360]]]}]}}
 //
-// It is read in two steps, as prefabs may name each other in a circle. Mistakes throw std::invalid_argument, with the line
-// in front: "12: the field is \"color\", not \"colour\"".
+// It is read in two steps, as prefabs may name each other in a circle. Mistakes throw std::invalid_argument, with the
+// line in front: "12: the field is \"color\", not \"colour\"".
 #pragma once
 
 #include <functional>

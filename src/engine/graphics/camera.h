@@ -1,6 +1,6 @@
 // Looks along its object's forward axis and knows where on the screen each point of the world appears. Points of the
-// screen are in pixels, points of the viewport run from 0 to 1, both from the lower left corner; their z is the distance
-// in front of the camera.
+// screen are in pixels, points of the viewport run from 0 to 1, both from the lower left corner; their z is the
+// distance in front of the camera.
 //
 // The screen has no pixels. A camera's picture is drawn when somebody can see it: it has a target texture, a capture
 // waits for it, or `Render` is called.

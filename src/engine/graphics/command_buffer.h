@@ -1,5 +1,5 @@
-// A list of drawing commands, recorded now and executed later, in order, by `GpuDevice::Execute` or `RenderContext`. What
-// a command names is looked up when it runs; what is gone by then is skipped.
+// A list of drawing commands, recorded now and executed later, in order, by `GpuDevice::Execute` or `RenderContext`.
+// What a command names is looked up when it runs; what is gone by then is skipped.
 //
 //   CommandBuffer commands("copy");
 //   commands.SetRenderTarget(target);

@@ -1,13 +1,13 @@
 // The door to a camera's picture. Whatever shall appear in it is a component that derives from `Drawable`: renderers of
-// the scene are, and so are the canvases of the user interface. All of them are sorted together, by sorting layer, order
-// in the layer, render queue and distance; then each is asked to record its draws. Nothing is asked of it in a frame whose
-// pictures nobody wants.
+// the scene are, and so are the canvases of the user interface. All of them are sorted together, by sorting layer,
+// order in the layer, render queue and distance; then each is asked to record its draws. Nothing is asked of it in a
+// frame whose pictures nobody wants.
 //
 //   class Canvas : public Drawable {
 //     bool IsSeenBy(const Camera& camera) const override { return &camera == worldCamera.Get(); }
 //     void Record(const Camera&, int, CommandBuffer& commands) override {
-//       commands.DrawGeometry(mask, place, nullptr, {.stencil = StencilState{.enabled = true, .reference = 1, .pass = StencilOp::Replace}});
-//       commands.DrawGeometry(text, place, &font, {.stencil = StencilState::Inside(1)});
+//       commands.DrawGeometry(mask, place, nullptr, {.stencil = StencilState{.enabled = true, .reference = 1, .pass =
+//       StencilOp::Replace}}); commands.DrawGeometry(text, place, &font, {.stencil = StencilState::Inside(1)});
 //     }
 //   };
 #pragma once

@@ -1,18 +1,18 @@
-// The one thing that draws. It executes commands at once, into textures in main memory; the screen has no pixels, so what
-// goes there is only noted, unless somebody lends it a texture. A part of the player, made at its first use:
+// The one thing that draws. It executes commands at once, into textures in main memory; the screen has no pixels, so
+// what goes there is only noted, unless somebody lends it a texture. A part of the player, made at its first use:
 //
 //   CommandBuffer commands;
 //   commands.SetRenderTarget(canvas);
-//   commands.SetViewProjectionMatrices({}, Matrix4x4::Ortho(0, 1, 0, 1, -1, 1));   // (0, 0) to (1, 1) is the whole of it
-//   commands.DrawGeometry(strokes, {}, &brush);                                    // triangles, quads or lines
+//   commands.SetViewProjectionMatrices({}, Matrix4x4::Ortho(0, 1, 0, 1, -1, 1));   // (0, 0) to (1, 1) is the whole of
+//   it commands.DrawGeometry(strokes, {}, &brush);                                    // triangles, quads or lines
 //   Part<GpuDevice>().Execute(commands);
 //   std::string file = EncodePng(canvas->ToImage());
 //
-// Nothing runs the shaders' own code. A picture is its texture ("_MainTex", moved by "_MainTex_ST") times the colours of
-// its corners times the tint "_Color", blended as the material says. Full-screen copies carry the picture through any
-// material, save those whose shader gives the pass one of these names: "fill" stretches the source into the rectangle
-// of the vector "_VertexRecalculate", (x min, x max, y min, y max), each a share of the target's size; "blur" smears it
-// by "_BlurSize" pixels of the target.
+// Nothing runs the shaders' own code. A picture is its texture ("_MainTex", moved by "_MainTex_ST") times the colours
+// of its corners times the tint "_Color", blended as the material says. Full-screen copies carry the picture through
+// any material, save those whose shader gives the pass one of these names: "fill" stretches the source into the
+// rectangle of the vector "_VertexRecalculate", (x min, x max, y min, y max), each a share of the target's size; "blur"
+// smears it by "_BlurSize" pixels of the target.
 #pragma once
 
 #include <string>
@@ -51,8 +51,8 @@ class GpuDevice {
   void Execute(const CommandBuffer& commands);
   void Execute(const Command& command);
 
-  // Who wants to read the screen lends it a texture of its size: the frames from then on are drawn there, with all that lies
-  // over the cameras. Empty, it costs nothing.
+  // Who wants to read the screen lends it a texture of its size: the frames from then on are drawn there, with all that
+  // lies over the cameras. Empty, it costs nothing.
   //   device.screen = RenderTarget::GetTemporary(width, height, PixelFormat::RGBA32, 24);
   //   co_await EndOfFrame{};
   Ref<RenderTarget> screen;

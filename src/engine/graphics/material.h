@@ -1,4 +1,5 @@
-// How something is drawn: a shader and the values it reads. Content shares materials; who wants one of its own copies it:
+// How something is drawn: a shader and the values it reads. Content shares materials; who wants one of its own copies
+// it:
 //
 //   Material& glowing = Assets::Create<Material>("glow", original);
 //   glowing.SetColor("_Color", {1, 0.5f, 0, 1});
@@ -13,8 +14,8 @@
 
 namespace engine {
 
-// No shader language runs here. The names of a shader's passes tell what it takes part in, as tags of draw calls do, and
-// two of them, how a full-screen copy draws (see `GpuDevice`). One without passes takes part in all plain drawing.
+// No shader language runs here. The names of a shader's passes tell what it takes part in, as tags of draw calls do,
+// and two of them, how a full-screen copy draws (see `GpuDevice`). One without passes takes part in all plain drawing.
 class Shader : public AssetOf<Shader> {
  public:
   static constexpr const char* KindName = "shader";

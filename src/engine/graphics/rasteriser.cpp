@@ -249,7 +249,8 @@ void Rasteriser::Triangle(const Corner& a, const Corner& b, const Corner& c) {
   for (int plane = 0; plane < ClipPlanes && count; ++plane) {
     if (!(cut >> plane & 1)) continue;
     size_t next = 0;
-    // Each plane adds one corner at most; where rounding bends a vast triangle inward there may be more, which are left out.
+    // Each plane adds one corner at most; where rounding bends a vast triangle inward there may be more, which are left
+    // out.
     const auto keep = [&](const Corner& corner) { if (next < kept.size()) kept[next++] = corner; };
     for (size_t i = 0; i < count; ++i) {
       const Corner &from = polygon[i], &to = polygon[(i + 1) % count];

@@ -1,9 +1,9 @@
 // Turns triangles and lines into pixels of a texture: the only place in the house that does. `GpuDevice` feeds it; all
 // others record commands.
 //
-// A pixel belongs to a triangle when its centre does, and on an edge to the one whose left or top edge it is: neighbours
-// meet without gap or overlap. Colours blend in bytes, and one formula serves the transparency too: with SrcAlpha it
-// counts whole, so that drawing over a solid picture leaves it solid.
+// A pixel belongs to a triangle when its centre does, and on an edge to the one whose left or top edge it is:
+// neighbours meet without gap or overlap. Colours blend in bytes, and one formula serves the transparency too: with
+// SrcAlpha it counts whole, so that drawing over a solid picture leaves it solid.
 #pragma once
 
 #include <cstdint>
@@ -22,8 +22,8 @@ struct Corner {
 
 class Rasteriser {
  public:
-  // What follows goes there: clip space covers the viewport, and nothing outside of `area` is touched. False when nothing
-  // can be. The other target lends depth and stencil; it may be the same, or none.
+  // What follows goes there: clip space covers the viewport, and nothing outside of `area` is touched. False when
+  // nothing can be. The other target lends depth and stencil; it may be the same, or none.
   bool Begin(RenderTarget& target, RenderTarget* depth, const Rect& viewport, const PixelArea& area);
   // Without a texture: white.
   void SetPaint(const Texture* texture, const RenderState& state);

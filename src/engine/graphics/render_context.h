@@ -1,8 +1,9 @@
 // Draws scenes: knows the cameras and what they see, and turns that into commands for the device. A part of the player,
 // made with the first enabled camera or drawable.
 //
-// Each frame the pipeline of the quality settings' asset draws all cameras. Without one, each camera whose picture somebody can see is drawn
-// plainly: clear, everything in order, captures. Either way a frame whose pictures go to the screen only costs no drawing.
+// Each frame the pipeline of the quality settings' asset draws all cameras. Without one, each camera whose picture
+// somebody can see is drawn plainly: clear, everything in order, captures. Either way a frame whose pictures go to the
+// screen only costs no drawing.
 #pragma once
 
 #include <limits>
@@ -99,8 +100,8 @@ class RenderContext {
   Camera* MainCamera() const;
 
   void Execute(const CommandBuffer& commands) { device.Execute(commands); }
-  // From here on "camera target" means its target, and its matrices hold. When that is the screen and no capture waits, all
-  // that is drawn until the camera's end is only noted, textures on the way to the screen included.
+  // From here on "camera target" means its target, and its matrices hold. When that is the screen and no capture waits,
+  // all that is drawn until the camera's end is only noted, textures on the way to the screen included.
   void SetupCamera(Camera& camera);
   CullResults Cull(const Camera& camera) const;
   void DrawRenderers(CullResults& results, const DrawSettings& settings = {});

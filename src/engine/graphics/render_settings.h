@@ -1,5 +1,5 @@
-// The light of the scene as a whole: what surrounds it, and which lamp is its sun. Plain settings of the player; shaders
-// hear of them through the pipeline.
+// The light of the scene as a whole: what surrounds it, and which lamp is its sun. Plain settings of the player;
+// shaders hear of them through the pipeline.
 #pragma once
 
 #include <array>

@@ -1,5 +1,5 @@
-// A texture that can be drawn on, with depth and stencil when asked for. Everything beyond size and formats is only kept,
-// for those who compare what they asked for: a pixel has one sample here and a picture one level.
+// A texture that can be drawn on, with depth and stencil when asked for. Everything beyond size and formats is only
+// kept, for those who compare what they asked for: a pixel has one sample here and a picture one level.
 #pragma once
 
 #include <optional>
@@ -51,8 +51,8 @@ class RenderTarget : public Texture {
   void Fill(const PixelArea& area, Color colour);
   void FillDepth(const PixelArea& area, std::optional<float> depth, std::optional<uint8_t> stencil);
 
-  // For a while. Nothing is kept for the next one: making a target costs next to nothing until it is drawn on. Null when
-  // the size is no size or exceeds what a picture may hold.
+  // For a while. Nothing is kept for the next one: making a target costs next to nothing until it is drawn on. Null
+  // when the size is no size or exceeds what a picture may hold.
   static RenderTarget* GetTemporary(int width, int height, PixelFormat format = PixelFormat::RGBA32,
                                     int depthBits = 0) {
     return GetTemporary({.width = width, .height = height, .format = format, .depthBits = depthBits});

@@ -41,8 +41,8 @@ class Renderer : public Drawable {
   Material* GetMaterial(size_t index = 0);
   void SetMaterial(Material* material) { SetSharedMaterial(material); }
 
-  // Culling runs only for pictures that somebody wants, so an enabled renderer counts as seen by a camera. Who drives the
-  // player may say otherwise; the object's components hear of it.
+  // Culling runs only for pictures that somebody wants, so an enabled renderer counts as seen by a camera. Who drives
+  // the player may say otherwise; the object's components hear of it.
   bool IsVisible() const { return _isVisible && IsActiveAndEnabled(); }
   void SetVisible(bool visible);
 

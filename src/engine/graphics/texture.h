@@ -1,5 +1,6 @@
-// Pictures as content, and what can be drawn on. The lowest row comes first. A texture has a size and a pixel format from
-// the start, but bytes only from the first time that somebody writes to it: a target that nobody looks at costs nothing.
+// Pictures as content, and what can be drawn on. The lowest row comes first. A texture has a size and a pixel format
+// from the start, but bytes only from the first time that somebody writes to it: a target that nobody looks at costs
+// nothing.
 #pragma once
 
 #include "engine/graphics/image.h"
@@ -39,8 +40,8 @@ class Texture : public AssetOf<Texture> {
   int Height() const { return _height; }
   PixelFormat Format() const { return _format; }
 
-  // Must lie inside. What was never written is transparent black. One red byte reads as a red, opaque pixel, one byte of
-  // transparency as a white one.
+  // Must lie inside. What was never written is transparent black. One red byte reads as a red, opaque pixel, one byte
+  // of transparency as a white one.
   Color32 At(int x, int y) const;
   void Set(int x, int y, Color32 colour);
 

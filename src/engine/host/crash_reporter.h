@@ -1,5 +1,5 @@
-// Stand-in for a published client that reports crashes and error events: it keeps the options with which it was started,
-// and sends nothing. Part of the player.
+// Stand-in for a published client that reports crashes and error events: it keeps the options with which it was
+// started, and sends nothing. Part of the player.
 #pragma once
 
 #include <optional>

@@ -47,7 +47,8 @@ class Input {
 
   Vector3 mousePosition;  // pixels; z is 0. It stays where the first finger left it
 
-  // Sticks of game pads and the like, by the names that the project gives them: -1 to 1. One that isn't there is at rest.
+  // Sticks of game pads and the like, by the names that the project gives them: -1 to 1. One that isn't there is at
+  // rest.
   std::map<std::string, float, std::less<>> axes;
   float Axis(std::string_view name) const {
     const auto found = axes.find(name);

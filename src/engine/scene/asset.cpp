@@ -77,8 +77,8 @@ AsyncOperationPtr Assets::UnloadUnused() {
   return unload;
 }
 
-// Assets hold assets, in circles too, and the parts of a prefab hold each other. So count what each asset's fields hold:
-// one with more holders than that is held from outside, and keeps all that it names.
+// Assets hold assets, in circles too, and the parts of a prefab hold each other. So count what each asset's fields
+// hold: one with more holders than that is held from outside, and keeps all that it names.
 void Assets::FreeUnused() {
   struct Node {
     int id;

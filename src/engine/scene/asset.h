@@ -1,5 +1,5 @@
-// What content is made of: texts, and the textures, materials, prefabs and other kinds of the rooms beside. Assets come out
-// of an `AssetBundle` or are made by code with `Assets::Create`; the player's `Assets` owns them all, and everybody
+// What content is made of: texts, and the textures, materials, prefabs and other kinds of the rooms beside. Assets come
+// out of an `AssetBundle` or are made by code with `Assets::Create`; the player's `Assets` owns them all, and everybody
 // else holds a Ref.
 //
 // A new kind is a class with a field list and a name in files; `Assets::Register` makes bundles know it:
@@ -49,8 +49,8 @@ class Asset : public Object {
   // Whether its fields may name other objects: clean-ups needn't look into the rest.
   virtual bool HoldsOthers() const { return true; }
 
-  // For bundles. An asset is stored as its fields, a JSON object, and one run of bytes. It comes back in two steps, since
-  // assets may name each other in a circle: first all but the references, false for nonsense; then the fields.
+  // For bundles. An asset is stored as its fields, a JSON object, and one run of bytes. It comes back in two steps,
+  // since assets may name each other in a circle: first all but the references, false for nonsense; then the fields.
   virtual Json Save(JsonAllocator& allocator, RefCodec& refs) const = 0;
   virtual std::string_view Data() const { return {}; }
   virtual bool Read(const Json& /*fields*/, const Blob& /*data*/) { return true; }

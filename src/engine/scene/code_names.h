@@ -1,5 +1,5 @@
-// Names as the code's author wrote them: of an enumeration's values, for content that people write by hand, and of members
-// that are offered to scripts.
+// Names as the code's author wrote them: of an enumeration's values, for content that people write by hand, and of
+// members that are offered to scripts.
 #pragma once
 
 #include <array>

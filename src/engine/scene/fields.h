@@ -5,8 +5,8 @@
 // A type that derives from another names the base's list first: Base::Fields(f). Fields may be booleans, numbers,
 // enumerations, texts, Refs, vectors and arrays of fields, and structs with a field list of their own.
 //
-// Stored as JSON. What people write may be shorter: a struct as the list of its values, a colour as "#ff8000", a rotation
-// as three angles, a value of an enumeration by its name.
+// Stored as JSON. What people write may be shorter: a struct as the list of its values, a colour as "#ff8000", a
+// rotation as three angles, a value of an enumeration by its name.
 #pragma once
 
 #include <array>

@@ -1,5 +1,5 @@
-// Scenes: named sets of root objects. Several may be loaded; new roots go to the active one. What persists is a scene of
-// its own, which no load or unload touches. Reached as `Player::scenes`:
+// Scenes: named sets of root objects. Several may be loaded; new roots go to the active one. What persists is a scene
+// of its own, which no load or unload touches. Reached as `Player::scenes`:
 //
 //   scenes.Load("Launch", LoadMode::Beside);   // ends in a later frame
 //   scenes.SetActive(*scenes.Find("Launch"));

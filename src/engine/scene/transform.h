@@ -39,8 +39,8 @@ class Transform : public Component {
   Vector3 InverseTransformPoint(Vector3 world) const;
 
   Transform* Parent() const { return _parent; }
-  // Null = a root of the scene in which it is. Either the place in the world stays, or the place relative to the parent.
-  // Moving below itself does nothing.
+  // Null = a root of the scene in which it is. Either the place in the world stays, or the place relative to the
+  // parent. Moving below itself does nothing.
   void SetParent(Transform* parent, bool worldPositionStays = true);
   Transform& Root();
 

@@ -1,5 +1,5 @@
-// The sheet on which user interface elements are drawn, one over the other in the order of the hierarchy. A canvas below
-// another one belongs to it, unless it overrides the sorting: then it is drawn at a place of its own.
+// The sheet on which user interface elements are drawn, one over the other in the order of the hierarchy. A canvas
+// below another one belongs to it, unless it overrides the sorting: then it is drawn at a place of its own.
 //
 // One that covers the screen takes the screen's size and place by itself; in the world it stands like any object.
 #pragma once

@@ -1,5 +1,5 @@
-// What a finger does to the user interface, as components hear of it. A component takes part in a kind of event by deriving
-// from its handler:
+// What a finger does to the user interface, as components hear of it. A component takes part in a kind of event by
+// deriving from its handler:
 //
 //   struct Bell : UiComponent, PointerClickHandler {
 //     void OnPointerClick(PointerEventData& event) override { ... }

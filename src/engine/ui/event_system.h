@@ -1,9 +1,9 @@
-// Turns the fingers on the screen into events for the user interface. One component of it works for the whole screen; the
-// canvases that can be touched carry a `GraphicRaycaster`.
+// Turns the fingers on the screen into events for the user interface. One component of it works for the whole screen;
+// the canvases that can be touched carry a `GraphicRaycaster`.
 //
 // A press goes to the topmost element under the finger, or to the nearest object above it that handles presses. A click
-// follows when the finger is lifted from the same handler without having dragged. While a finger drags, its events go to
-// what it drags, wherever it is.
+// follows when the finger is lifted from the same handler without having dragged. While a finger drags, its events go
+// to what it drags, wherever it is.
 #pragma once
 
 #include <map>

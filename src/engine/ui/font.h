@@ -1,6 +1,6 @@
-// A typeface: content with the bytes of a font file. Texts ask it for glyphs, which it paints on one texture as they are
-// wanted. When that texture grows or starts anew, all places on it are others: `Fonts::textureRebuilt` tells everybody
-// who keeps some.
+// A typeface: content with the bytes of a font file. Texts ask it for glyphs, which it paints on one texture as they
+// are wanted. When that texture grows or starts anew, all places on it are others: `Fonts::textureRebuilt` tells
+// everybody who keeps some.
 #pragma once
 
 #include <map>

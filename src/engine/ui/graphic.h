@@ -2,7 +2,8 @@
 // by `OnPopulateMesh`, and mesh effects on the same object change it.
 //
 //   class Square : public Graphic {
-//     void OnPopulateMesh(VertexBuilder& mesh) override { mesh.AddQuad(CornersOf(GetRect()->LocalRect(), {0, 0, 1, 1})); }
+//     void OnPopulateMesh(VertexBuilder& mesh) override { mesh.AddQuad(CornersOf(GetRect()->LocalRect(), {0, 0, 1,
+//     1})); }
 //   };
 #pragma once
 
@@ -17,8 +18,8 @@
 
 namespace engine {
 
-// A component that changes the mesh of the element on its object, after it was built, in the order of the components. It
-// calls `SetVerticesDirty` of the element when it wants another one.
+// A component that changes the mesh of the element on its object, after it was built, in the order of the components.
+// It calls `SetVerticesDirty` of the element when it wants another one.
 class MeshEffect {
  public:
   virtual ~MeshEffect() = default;

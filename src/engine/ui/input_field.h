@@ -1,5 +1,5 @@
-// A line that the user types. Touched, it opens the device's keyboard; what is typed there appears at once, and the edit ends
-// with the keyboard. There is no real one: tests and the host play the user through `Keyboard`.
+// A line that the user types. Touched, it opens the device's keyboard; what is typed there appears at once, and the
+// edit ends with the keyboard. There is no real one: tests and the host play the user through `Keyboard`.
 #pragma once
 
 #include <optional>

@@ -1,6 +1,6 @@
-// Sizes and places that follow from content: elements say what they need, groups place their children by it, fitters size
-// their own object. Changes mark the topmost rectangle that they concern; the frame's update works it out, first all
-// widths, then all heights, since texts are higher where they are narrower.
+// Sizes and places that follow from content: elements say what they need, groups place their children by it, fitters
+// size their own object. Changes mark the topmost rectangle that they concern; the frame's update works it out, first
+// all widths, then all heights, since texts are higher where they are narrower.
 #pragma once
 
 #include "engine/ui/rect_transform.h"

@@ -33,8 +33,8 @@ class Mask : public UiComponent, public RaycastFilter {
   Ref<Material> _enter, _leave;
 };
 
-// A copy of the material, with the values that it has now, that draws by the stencil. All who ask for the same share one,
-// which lives as long as somebody holds it.
+// A copy of the material, with the values that it has now, that draws by the stencil. All who ask for the same share
+// one, which lives as long as somebody holds it.
 Material& StencilMaterial(const Material& base, const StencilState& stencil, int colorMask = 15);
 
 }  // namespace engine

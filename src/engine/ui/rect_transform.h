@@ -55,8 +55,8 @@ class RectTransform : public Transform {
   // Lower left, upper left, upper right, lower right.
   std::array<Vector3, 4> WorldCorners() const;
 
-  // What a camera sees at a point of the screen, on the plane of this rectangle, in local coordinates; none when it looks
-  // past the plane. Without a camera the screen lies in the world, a unit a pixel.
+  // What a camera sees at a point of the screen, on the plane of this rectangle, in local coordinates; none when it
+  // looks past the plane. Without a camera the screen lies in the world, a unit a pixel.
   std::optional<Vector2> ScreenPointToLocal(Vector2 screenPoint, const Camera* camera) const;
   bool ContainsScreenPoint(Vector2 screenPoint, const Camera* camera) const;
 

@@ -1,5 +1,5 @@
-// The tags that texts may hold: <b>, <i>, <size=20>, <color=#ff0000> and <color=red>, each with its end, <i>like this</i>.
-// What isn't closed, or is no such tag, is plain text.
+// The tags that texts may hold: <b>, <i>, <size=20>, <color=#ff0000> and <color=red>, each with its end, <i>like
+// this</i>. What isn't closed, or is no such tag, is plain text.
 #pragma once
 
 #include <functional>

@@ -1,5 +1,5 @@
-// Base of all controls: knows whether it can be used, and shows what the finger does with it. And the button, the plainest
-// of them.
+// Base of all controls: knows whether it can be used, and shows what the finger does with it. And the button, the
+// plainest of them.
 #pragma once
 
 #include "engine/animation/tween.h"

@@ -1,4 +1,5 @@
-// A text in a box, with tags where they are allowed (see `rich_text.h`). It takes the device's font until it gets another.
+// A text in a box, with tags where they are allowed (see `rich_text.h`). It takes the device's font until it gets
+// another.
 #pragma once
 
 #include "engine/ui/graphic.h"

@@ -1,9 +1,9 @@
-// Lays a text out in a box: where each character stands, which lines there are, and the quads that show it. Texts use it
-// for their meshes and for their preferred sizes, tools to find out where a character is.
+// Lays a text out in a box: where each character stands, which lines there are, and the quads that show it. Texts use
+// it for their meshes and for their preferred sizes, tools to find out where a character is.
 //
-// One rule holds for all that is counted here: every character of the source text, as it was written, has one entry and one
-// quad, tags, blanks and line breaks included; the quads of what shows nothing have no size. Where the text isn't empty,
-// one more entry and quad stand for its end. What was cut off has none.
+// One rule holds for all that is counted here: every character of the source text, as it was written, has one entry and
+// one quad, tags, blanks and line breaks included; the quads of what shows nothing have no size. Where the text isn't
+// empty, one more entry and quad stand for its end. What was cut off has none.
 //
 // All values are in pixels: the settings' scale factor is worked in. The origin is the box's pivot.
 #pragma once

@@ -1,5 +1,5 @@
-// A text that stands in the scene. The mesh renderer on the same object draws it, and comes with it; sorting and material
-// are set there. Without a material it shows plainly.
+// A text that stands in the scene. The mesh renderer on the same object draws it, and comes with it; sorting and
+// material are set there. Without a material it shows plainly.
 //
 //   TextMesh& number = object.AddComponent<TextMesh>();
 //   number.text = "42";

@@ -1,6 +1,7 @@
 // HTTP for the whole system. On the main thread a request is an `HttpRequest`, carried on once a frame by the player;
-// a worker thread has many `HttpStream`s at once, and waits for them together. Both take the same `HttpOptions` and obey the same rules: the
-// server's certificate is always verified, only http and https are spoken, and no redirect leads from https to http.
+// a worker thread has many `HttpStream`s at once, and waits for them together. Both take the same `HttpOptions` and
+// obey the same rules: the server's certificate is always verified, only http and https are spoken, and no redirect
+// leads from https to http.
 //
 //   auto request = std::make_shared<HttpRequest>(HttpOptions{.url = address}, temporaryFile);
 //   request->Send();
@@ -110,8 +111,8 @@ class HttpRequest final : public Request {
   std::unique_ptr<HttpTransfer> _transfer;
 };
 
-// The transfers of one worker thread, carried on together. What ended ones leave open is there for later ones to the same
-// servers.
+// The transfers of one worker thread, carried on together. What ended ones leave open is there for later ones to the
+// same servers.
 class HttpStreams {
  public:
   HttpStreams();
@@ -128,8 +129,8 @@ class HttpStreams {
 // One of them, from its making on.
 class HttpStream {
  public:
-  // Gets the body of a good answer piece by piece, and nothing at its end, where it may still throw: that ends the transfer
-  // as a failure. False: the same piece again after `Resume`; the server waits meanwhile.
+  // Gets the body of a good answer piece by piece, and nothing at its end, where it may still throw: that ends the
+  // transfer as a failure. False: the same piece again after `Resume`; the server waits meanwhile.
   using Receiver = std::function<bool(std::string_view)>;
 
   HttpStream(HttpStreams& streams, HttpOptions options, Receiver receiver);

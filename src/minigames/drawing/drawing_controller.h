@@ -1,11 +1,11 @@
-// The shared drawing board: one player draws on a picture of the user interface, the others see it grow. Scripts choose the
-// brush, undo and clear, and carry what is drawn from board to board:
+// The shared drawing board: one player draws on a picture of the user interface, the others see it grow. Scripts choose
+// the brush, undo and clear, and carry what is drawn from board to board:
 //
 //   mine:AddSyncCommandListener(function(bytes) ... end)    -- to all other players
 //   theirs:ReceiveSyncCommand(bytes)                        -- in the same order, and the pictures are equal
 //
-// A batch is the number of its commands (int32), then each as its type (a byte of `SyncCommandType`) and its values. Numbers
-// have their lowest byte first.
+// A batch is the number of its commands (int32), then each as its type (a byte of `SyncCommandType`) and its values.
+// Numbers have their lowest byte first.
 #pragma once
 
 #include <algorithm>

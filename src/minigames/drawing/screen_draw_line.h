@@ -1,8 +1,8 @@
-// The picture of a drawing board: all lines in order, the strokes that they belong to, and the texture that shows them. Only
-// `DrawingController` uses it. Places and widths are shares of the canvas, whose lower left corner is (0, 0).
+// The picture of a drawing board: all lines in order, the strokes that they belong to, and the texture that shows them.
+// Only `DrawingController` uses it. Places and widths are shares of the canvas, whose lower left corner is (0, 0).
 //
-// The texture keeps the picture, so a frame draws only the lines that are new. What is drawn depends on nothing but lines
-// and strokes: boards that hold the same ones show the same pixels, however the lines came to them.
+// The texture keeps the picture, so a frame draws only the lines that are new. What is drawn depends on nothing but
+// lines and strokes: boards that hold the same ones show the same pixels, however the lines came to them.
 #pragma once
 
 #include <climits>
@@ -75,8 +75,8 @@ class ScreenDrawLine : public engine::Component {
 
   // Another texture gets the whole picture.
   void SetTarget(engine::RenderTarget* target);
-  // Brings the texture up to date. `test_type` finds out what costs time: 1 to 3 draw nothing, 4 doesn't show what it drew,
-  // 4 and 5 draw the same again in the next frame.
+  // Brings the texture up to date. `test_type` finds out what costs time: 1 to 3 draw nothing, 4 doesn't show what it
+  // drew, 4 and 5 draw the same again in the next frame.
   void DrawIncrementalToRT(int32_t test_type = 0);
   void ClearRenderTexture();
   // As new, but for the settings.

@@ -1,4 +1,5 @@
-// A unit that scripts move. They always hear of its moves, and can let it go on by itself with the speed of the last one.
+// A unit that scripts move. They always hear of its moves, and can let it go on by itself with the speed of the last
+// one.
 #pragma once
 
 #include "physics_game/box2d_body.h"

@@ -1,5 +1,5 @@
-// A hazard that counts the bullets that hit it down to 0 and then fires: what stands in the way is pushed and hurt. Nothing
-// else harms it. Its picture shows how near it is.
+// A hazard that counts the bullets that hit it down to 0 and then fires: what stands in the way is pushed and hurt.
+// Nothing else harms it. Its picture shows how near it is.
 #pragma once
 
 #include <cstdint>

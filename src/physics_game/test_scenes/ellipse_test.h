@@ -1,5 +1,5 @@
-// Ellipses that fall among circles and boxes, and one that only shows its outline. An ellipse sinks into boxes and edges:
-// it collides by formulas that every peer shares.
+// Ellipses that fall among circles and boxes, and one that only shows its outline. An ellipse sinks into boxes and
+// edges: it collides by formulas that every peer shares.
 #pragma once
 
 #include <vector>

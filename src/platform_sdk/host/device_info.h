@@ -1,5 +1,5 @@
-// What the reports, the hot update and the scripts know of the device. `NativeProxy` and `DevProperty` keep it up to date;
-// scripts may write what they can read.
+// What the reports, the hot update and the scripts know of the device. `NativeProxy` and `DevProperty` keep it up to
+// date; scripts may write what they can read.
 #pragma once
 
 #include <cstdint>

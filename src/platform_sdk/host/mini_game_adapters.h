@@ -1,5 +1,6 @@
-// What the scripts ask of a mini-game platform that the game may run inside. On a phone there is none, so that the members,
-// all listed in `bind_mini_game.cpp`, do nothing and give neutral answers; only the few below have something to do.
+// What the scripts ask of a mini-game platform that the game may run inside. On a phone there is none, so that the
+// members, all listed in `bind_mini_game.cpp`, do nothing and give neutral answers; only the few below have something
+// to do.
 #pragma once
 
 #include <cstdint>

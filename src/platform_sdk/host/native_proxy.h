@@ -1,5 +1,5 @@
-// The running game's end of the road to the application around it: from `Init` on, the application's messages come here,
-// among them those for the scripts.
+// The running game's end of the road to the application around it: from `Init` on, the application's messages come
+// here, among them those for the scripts.
 #pragma once
 
 #include "platform_sdk/host/base_native_proxy.h"

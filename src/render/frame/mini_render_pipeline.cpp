@@ -18,8 +18,8 @@ namespace render {
 
 using namespace engine;
 
-// All that one call of `Render` knows. What it changes of the cameras, and of what all renderers share, is put back when
-// it ran inside another one, be it another pipeline's.
+// All that one call of `Render` knows. What it changes of the cameras, and of what all renderers share, is put back
+// when it ran inside another one, be it another pipeline's.
 struct MiniRenderPipeline::Run {
   Run(MiniRenderPipeline& pipeline, RenderContext& givenContext, const Cameras& given)
       : context(givenContext), cameras(given), isNested(RenderTexturePool::Instance().nesting++ > 0),

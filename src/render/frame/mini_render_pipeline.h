@@ -1,8 +1,8 @@
 // Draws the cameras of a frame: sorts them, builds the automatic stack of overlays, and has each base drawn by its
 // renderer, with its overlays on top. A frame that nobody looks at costs next to nothing.
 //
-// A camera may be drawn in the middle of another one's drawing, by `Camera::Render`: it finds the pipeline as if it were
-// alone, and the outer one goes on as if nothing had happened.
+// A camera may be drawn in the middle of another one's drawing, by `Camera::Render`: it finds the pipeline as if it
+// were alone, and the outer one goes on as if nothing had happened.
 #pragma once
 
 #include <memory>

@@ -1,6 +1,6 @@
-// The settings of the picture's quality, as an asset that content and scripts change; a change holds from the next camera
-// that is drawn. `QualitySettingsUtils.renderPipeline` names the one in use. It makes the pipeline, and owns a renderer for
-// each entry of its list of renderer data.
+// The settings of the picture's quality, as an asset that content and scripts change; a change holds from the next
+// camera that is drawn. `QualitySettingsUtils.renderPipeline` names the one in use. It makes the pipeline, and owns a
+// renderer for each entry of its list of renderer data.
 #pragma once
 
 #include <memory>

@@ -1,5 +1,5 @@
-// The textures that a frame needs on its way: who asks for the same kind under the same name gets the same texture, in this
-// frame and in later ones. What nobody has asked for during four frames is freed.
+// The textures that a frame needs on its way: who asks for the same kind under the same name gets the same texture, in
+// this frame and in later ones. What nobody has asked for during four frames is freed.
 //
 // A camera that is drawn in the middle of another one's drawing finds all of them taken, and gets others.
 #pragma once

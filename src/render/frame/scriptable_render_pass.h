@@ -22,8 +22,8 @@ class ScriptableRenderPass {
  public:
   virtual ~ScriptableRenderPass() = default;
 
-  // In this order: for all passes of the camera as they were enqueued, then in the order of their events, then one by one,
-  // then for all again; the last but one only for the last camera of a stack.
+  // In this order: for all passes of the camera as they were enqueued, then in the order of their events, then one by
+  // one, then for all again; the last but one only for the last camera of a stack.
   virtual void OnCameraSetup(engine::CommandBuffer&, RenderingData&) {}
   virtual void Configure(engine::CommandBuffer&, const engine::TargetDescriptor& /*cameraTarget*/) {}
   virtual void Execute(engine::RenderContext&, RenderingData&) {}

@@ -30,8 +30,8 @@ void ShadowUtils::ApplySliceTransform(ShadowSliceData& slice, int atlasWidth, in
                           Matrix4x4::Scale({size * width, size * height, 1}) * slice.shadowTransform;
 }
 
-// The stretch of the view that belongs to the cascade lies in a ball; the light looks at that ball in whole texels, so that
-// shadows don't flicker while the camera moves.
+// The stretch of the view that belongs to the cascade lies in a ball; the light looks at that ball in whole texels, so
+// that shadows don't flicker while the camera moves.
 bool ShadowUtils::ExtractDirectionalLightMatrix(const RenderingData& renderingData, int cascadeIndex, int atlasWidth,
                                                 int atlasHeight, int tileResolution, ShadowSliceData& slice) {
   const CameraData& cameraData = renderingData.cameraData;

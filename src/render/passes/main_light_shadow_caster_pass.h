@@ -1,5 +1,5 @@
-// The shadows of the main light: what casts one is drawn, as the light sees it, into the tiles of one texture, a tile for each
-// stretch of the way that the camera sees. Shaders then ask it whether a place lies in the light.
+// The shadows of the main light: what casts one is drawn, as the light sees it, into the tiles of one texture, a tile
+// for each stretch of the way that the camera sees. Shaders then ask it whether a place lies in the light.
 #pragma once
 
 #include <array>

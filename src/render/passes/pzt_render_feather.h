@@ -1,6 +1,6 @@
 // The game's own draws, beside the standard ones: a second view of the scene for its shaders, extra layers of animated
-// figures, things that lie over all see-through ones, and signs that stand in the scene. Content switches them, volumes turn
-// some of them on where a camera stands.
+// figures, things that lie over all see-through ones, and signs that stand in the scene. Content switches them, volumes
+// turn some of them on where a camera stands.
 #pragma once
 
 #include "render/frame/scriptable_renderer_data.h"

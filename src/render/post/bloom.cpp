@@ -1,4 +1,5 @@
-// Light that glows over its edges: the bright parts of the picture, made smaller and smaller, then larger again and added up.
+// Light that glows over its edges: the bright parts of the picture, made smaller and smaller, then larger again and
+// added up.
 #include <algorithm>
 #include <array>
 #include <cmath>

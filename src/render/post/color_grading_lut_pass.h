@@ -1,5 +1,5 @@
-// Bakes how colours are changed into one table, from the volumes that the camera stands in; the last pass of the effects
-// looks each pixel up there.
+// Bakes how colours are changed into one table, from the volumes that the camera stands in; the last pass of the
+// effects looks each pixel up there.
 #pragma once
 
 #include <array>

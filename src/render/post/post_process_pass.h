@@ -1,6 +1,6 @@
-// The effects over a finished picture, on the last camera of a stack: smooth edges, glow, and one last pass that grades the
-// colours and writes the picture where it belongs. No shader runs here, so the picture itself passes through unchanged;
-// textures, sizes and values are what the shaders get on a phone.
+// The effects over a finished picture, on the last camera of a stack: smooth edges, glow, and one last pass that grades
+// the colours and writes the picture where it belongs. No shader runs here, so the picture itself passes through
+// unchanged; textures, sizes and values are what the shaders get on a phone.
 #pragma once
 
 #include <array>

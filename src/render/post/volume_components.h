@@ -1,4 +1,5 @@
-// What volumes can change: light that glows over its edges, colours, tones, and which extra draws the game's renderer makes.
+// What volumes can change: light that glows over its edges, colours, tones, and which extra draws the game's renderer
+// makes.
 #pragma once
 
 #include "engine/animation/curve.h"

@@ -1,6 +1,6 @@
-// What each bundle needs, directly and by way of others, worked out of the dependency table when somebody asks. Tables come
-// from the network, so the work grows with their lines and never with the number of ways through them or their depth.
-// `ResDepender` keeps it until the table changes; all it hands out ends then.
+// What each bundle needs, directly and by way of others, worked out of the dependency table when somebody asks. Tables
+// come from the network, so the work grows with their lines and never with the number of ways through them or their
+// depth. `ResDepender` keeps it until the table changes; all it hands out ends then.
 #pragma once
 
 #include <cstdint>

@@ -1,5 +1,6 @@
-// The dependency table: which bundles a bundle needs, and which bundles others need. `ResManager` owns it. Paths are taken
-// as they stand in the table; the game looks through `game::ResDepender`, which takes them as the game asks for them.
+// The dependency table: which bundles a bundle needs, and which bundles others need. `ResManager` owns it. Paths are
+// taken as they stand in the table; the game looks through `game::ResDepender`, which takes them as the game asks for
+// them.
 #pragma once
 
 #include <functional>

@@ -1,5 +1,5 @@
-// The loaders: each fetches one resource and hands it, or null, to a callback. `ABResLoad` serves every bundle request of
-// the game; `ResManager::SimLoadAB` makes one for each. The other kinds are for the queued loads.
+// The loaders: each fetches one resource and hands it, or null, to a callback. `ABResLoad` serves every bundle request
+// of the game; `ResManager::SimLoadAB` makes one for each. The other kinds are for the queued loads.
 #pragma once
 
 #include <memory>

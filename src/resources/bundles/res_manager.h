@@ -1,6 +1,6 @@
 // The framework's half of resource management, beneath the game's `ResourcesManager`: quality variants, versions, and
-// the load of one bundle from the device or the content server. It keeps no record of what it has loaded; whoever gets a
-// bundle owns it. Main thread only.
+// the load of one bundle from the device or the content server. It keeps no record of what it has loaded; whoever gets
+// a bundle owns it. Main thread only.
 //
 //   ResManager::Instance().SimLoadAB("ui/login", [](engine::Object* bundle) { ... });
 #pragma once

@@ -1,5 +1,5 @@
-// The two tables that the resource layer is set up with, each the main asset of a bundle in the theme park's folder. The
-// producer tools write them.
+// The two tables that the resource layer is set up with, each the main asset of a bundle in the theme park's folder.
+// The producer tools write them.
 #pragma once
 
 #include <optional>

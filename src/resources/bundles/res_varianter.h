@@ -1,5 +1,6 @@
 // Quality variants: some resources exist in several qualities, and the device's level decides which one is loaded. A
-// resource is asked for without extension; the variant to use becomes its extension. Everybody comes through `ResManager`.
+// resource is asked for without extension; the variant to use becomes its extension. Everybody comes through
+// `ResManager`.
 #pragma once
 
 #include <string>

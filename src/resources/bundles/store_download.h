@@ -1,5 +1,5 @@
-// Brings one file of the content server into the persistent store: checked by its MD5, and noted in the local version list.
-// Bundles and sound banks come this way.
+// Brings one file of the content server into the persistent store: checked by its MD5, and noted in the local version
+// list. Bundles and sound banks come this way.
 #pragma once
 
 #include <string>
@@ -11,8 +11,8 @@ namespace resources {
 
 class StoreDownload {
  public:
-  // Each file is fetched once at a time: two would write the same temporary file. Whoever finds one under way waits, and
-  // then looks whether the file is there.
+  // Each file is fetched once at a time: two would write the same temporary file. Whoever finds one under way waits,
+  // and then looks whether the file is there.
   static bool IsUnderWay(const std::string& path);
 
   // `isThere` tells whether it worked.

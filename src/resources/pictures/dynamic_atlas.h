@@ -1,8 +1,8 @@
 // Gathers loose textures in one large texture while the game runs, so that many elements draw from the same one. For
 // `RawImageSetter`, which owns an atlas and is its only user.
 //
-// The packer never gets space back. The areas of removed sprites wait in a bin for a sprite of the same size, so an atlas
-// that lives long fills up.
+// The packer never gets space back. The areas of removed sprites wait in a bin for a sprite of the same size, so an
+// atlas that lives long fills up.
 #pragma once
 
 #include <memory>
@@ -79,8 +79,8 @@ class DynamicAtlas {
   engine::RenderTarget* AtlasTexture();
   engine::Material* BlitMat();
 
-  // The texture shrinks to a smaller size; it never grows. Without an id the texture's name is taken. True also when the
-  // id is there already; false when there is no room.
+  // The texture shrinks to a smaller size; it never grows. Without an id the texture's name is taken. True also when
+  // the id is there already; false when there is no room.
   bool InsertSprite(engine::Texture* texture, int32_t insertWidth = -1, int32_t insertHeight = -1, std::string id = {});
   void InsertSpriteBatch(engine::Texture* texture);
   void BatchProcessInsert();

@@ -1,5 +1,6 @@
-// The component through which the scripts let raw images share one texture: it copies their textures into a dynamic atlas
-// and points the images at it, all of a list at once or one by one, and gives each its own texture back in the end.
+// The component through which the scripts let raw images share one texture: it copies their textures into a dynamic
+// atlas and points the images at it, all of a list at once or one by one, and gives each its own texture back in the
+// end.
 //
 // Sprites that come with a list are named after their texture; those added one by one also after their size.
 #pragma once

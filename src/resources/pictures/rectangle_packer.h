@@ -1,8 +1,8 @@
 // Finds places for rectangles of any size in a fixed space, with a gap between them; the dynamic atlas asks it. Single
 // rectangles can't be taken out again, only all at once.
 //
-// The packer knows the free space as a list of free areas, each as large as possible, so that they overlap. The order of
-// that list decides between equally good places: change nothing about it, or the same textures lie elsewhere.
+// The packer knows the free space as a list of free areas, each as large as possible, so that they overlap. The order
+// of that list decides between equally good places: change nothing about it, or the same textures lie elsewhere.
 #pragma once
 
 #include <cstdint>

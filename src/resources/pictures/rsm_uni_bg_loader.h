@@ -1,5 +1,5 @@
-// Loads background textures through the game's resource manager; the application installs it once the critical resources
-// are there.
+// Loads background textures through the game's resource manager; the application installs it once the critical
+// resources are there.
 #pragma once
 
 #include "resources/pictures/uni_bg_loader.h"

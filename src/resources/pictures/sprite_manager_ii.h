@@ -1,12 +1,13 @@
-// Hands out sprites by atlas path ("Global/Common") and name, to scripts and native code. Each atlas is a bundle, loaded
-// when its first sprite is asked for and freed when none has been in use for 10 seconds.
+// Hands out sprites by atlas path ("Global/Common") and name, to scripts and native code. Each atlas is a bundle,
+// loaded when its first sprite is asked for and freed when none has been in use for 10 seconds.
 //
 //   auto handle = SpriteManagerII::Instance().LoadSprite("Global/Common", "ok", [](engine::Sprite* sprite) { ... });
 //   ...
 //   SpriteManagerII::Instance().CancelLoadSprite("Global/Common", "ok", handle);
 //
-// A served callback holds one reference on the sprite's name, also when it got null, until it is cancelled. Callbacks may
-// ask, cancel and clear as they like. Atlases that `ResourcesManager::ClearAll` has closed load again when asked for.
+// A served callback holds one reference on the sprite's name, also when it got null, until it is cancelled. Callbacks
+// may ask, cancel and clear as they like. Atlases that `ResourcesManager::ClearAll` has closed load again when asked
+// for.
 #pragma once
 
 #include <deque>

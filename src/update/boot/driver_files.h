@@ -1,6 +1,6 @@
 // The steps with which the start keeps the persistent store in agreement with the installed application and the content
-// server. Each is a routine of the boot driver that ends when it has succeeded: what fails is tried again, with the user's
-// help if need be.
+// server. Each is a routine of the boot driver that ends when it has succeeded: what fails is tried again, with the
+// user's help if need be.
 #pragma once
 
 #include <optional>

@@ -1,6 +1,6 @@
-// The files that the first stage of the start must have before the game runs: what the content server offers of them, and
-// what the device holds. Two lists of one format, read at every start; every file that has been brought up to date is
-// written down at once.
+// The files that the first stage of the start must have before the game runs: what the content server offers of them,
+// and what the device holds. Two lists of one format, read at every start; every file that has been brought up to date
+// is written down at once.
 //
 //   vesk.jar,0cc175b9c0f1b6a831c399e269772661,4096,812        path, MD5, bytes, build number
 //

@@ -1,6 +1,6 @@
-// Content levels: the base game needs none, and the scripts decide when the device fetches the files of higher ones, usually
-// while the game is played: one file after another, slowly, with pauses in between. The level that the device has reached
-// steers what the version lists call out of date.
+// Content levels: the base game needs none, and the scripts decide when the device fetches the files of higher ones,
+// usually while the game is played: one file after another, slowly, with pauses in between. The level that the device
+// has reached steers what the version lists call out of date.
 #pragma once
 
 #include <cstdint>

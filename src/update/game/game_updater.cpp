@@ -34,8 +34,8 @@ bool GameUpdater::GetResDownloadInfo(const std::string& path, std::string& url) 
   return GetResDownloadInfo(path, url, md5);
 }
 
-// Scripts may ask for any path. What the server list doesn't know comes without an MD5: good enough for data, but neither
-// for code nor for the lists that all other files are checked against.
+// Scripts may ask for any path. What the server list doesn't know comes without an MD5: good enough for data, but
+// neither for code nor for the lists that all other files are checked against.
 bool GameUpdater::MayWrite(std::string_view path, bool isKnown) {
   if (!engine::IsSafeRelativePath(path)) return false;
   if (isKnown) return true;

@@ -26,15 +26,15 @@ class GameUpdater {
   static bool GetResDownloadInfo(const std::string& path, std::string& url, std::string& md5);
   static bool GetResDownloadInfo(const std::string& path, std::string& url);
 
-  // Fetches the file into the persistent store and records it in the local list. Whoever gets the download keeps it, and
-  // calls its `Update` until `onDownload` has come, with a `SWDownloadFile::Result`.
+  // Fetches the file into the persistent store and records it in the local list. Whoever gets the download keeps it,
+  // and calls its `Update` until `onDownload` has come, with a `SWDownloadFile::Result`.
   static std::shared_ptr<SWDownloadFile> UpdateFile(const std::string& path,
                                                     engine::Callback<void(int32_t)> onDownload = {},
                                                     std::shared_ptr<DownloadTurns> turns = {});
 
-  // Puts into the store what a package brings that is newer than the local files and used by this device, records it and
-  // the package, and deletes the package. A package that can't be read stays where it is. `onProgress` hears once a frame
-  // how far the unpacking is, and then the recording, each from 0 to 1.
+  // Puts into the store what a package brings that is newer than the local files and used by this device, records it
+  // and the package, and deletes the package. A package that can't be read stays where it is. `onProgress` hears once a
+  // frame how far the unpacking is, and then the recording, each from 0 to 1.
   static engine::Routine UnzipAndUpdate(std::string packageName, std::string packageFile,
                                         engine::Callback<void(float, float)> onProgress);
 

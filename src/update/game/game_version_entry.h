@@ -1,4 +1,5 @@
-// The lines of a game version list: what the content server offers, what the device holds, what an update package brings.
+// The lines of a game version list: what the content server offers, what the device holds, what an update package
+// brings.
 //
 //   Vesk/UI/login.ab,0cc175b9c0f1b6a831c399e269772661,4096,812,21      path, MD5, bytes, build number, resource type
 //   #version,10203,7,0                                                release, its newest content package, -

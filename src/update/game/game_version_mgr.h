@@ -1,6 +1,6 @@
-// The two game version lists: the server list says what the content server offers, the local list what the device holds,
-// with the MD5 of every resource and update package. Every load asks them where a file comes from, every download is
-// recorded here.
+// The two game version lists: the server list says what the content server offers, the local list what the device
+// holds, with the MD5 of every resource and update package. Every load asks them where a file comes from, every
+// download is recorded here.
 //
 // The local list is a file. A finished download appends a line to it; now and then it is written anew, which leaves one
 // line for each path. Main thread only. Entries that are handed out hold until their list changes.

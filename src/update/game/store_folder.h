@@ -1,6 +1,6 @@
-// Puts files into a folder under names from outside, and leaves that folder by none of them: neither by the name itself nor
-// by a link that lies on the way. New bytes go into a temporary file first; `Sync` makes sure of them before the move that
-// makes them count. Any thread.
+// Puts files into a folder under names from outside, and leaves that folder by none of them: neither by the name itself
+// nor by a link that lies on the way. New bytes go into a temporary file first; `Sync` makes sure of them before the
+// move that makes them count. Any thread.
 #pragma once
 
 #include <string>

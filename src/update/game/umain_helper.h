@@ -1,5 +1,5 @@
-// Decisions, texts and checks of the hot update, and the single-file downloads that it runs side by side. The start-up around
-// it and the scripts' application data use some of them too.
+// Decisions, texts and checks of the hot update, and the single-file downloads that it runs side by side. The start-up
+// around it and the scripts' application data use some of them too.
 #pragma once
 
 #include <cmath>
@@ -43,8 +43,8 @@ class UMainHelper {
   // The loading screen, which lies above.
   static ShowProgress& showProgress();
 
-  // What the device can do: 1 when it has textures in ASTC format, as packages of the better quality bring them; videos in
-  // high definition (1) or not (0).
+  // What the device can do: 1 when it has textures in ASTC format, as packages of the better quality bring them; videos
+  // in high definition (1) or not (0).
   static bool CheckResVarLevel();
   static int32_t CheckExtraResType();
   // An order of the last run, which needs no more than an acknowledgement.
@@ -62,20 +62,22 @@ class UMainHelper {
   static void ClearServerResVersByStep(int32_t step);
   static void ClearUselessPkgAndTmpFile();
 
-  // The MD5 comes from a thread; meanwhile the progress, from 0 to 1, runs at a steady pace. No MD5: the file can't be read.
+  // The MD5 comes from a thread; meanwhile the progress, from 0 to 1, runs at a steady pace. No MD5: the file can't be
+  // read.
   static engine::Routine VerifyGenFileMD5(std::string filePath, int64_t totalSize,
                                           engine::Callback<void(float)> onProgress,
                                           engine::Callback<void(const std::string&)> onFinished);
 
-  // After a failed download: 0 when a backup server is now in use, 1 when there is none or the first one's turn has come.
+  // After a failed download: 0 when a backup server is now in use, 1 when there is none or the first one's turn has
+  // come.
   static int32_t SwitchCdn();
 
   static void OnUpdateProgress(const std::string& tips, const UpdateProgress& all);
   // One step of a package: `tipKey` names its text, `index` counts the packages from 0.
   static void UpdatePkgProgressToProg(int64_t byteSize, int64_t finishedSize, int32_t index, const std::string& tipKey,
                                       const UpdateProgress& all);
-  // The same for a step that was done before: runs through it in half a second. `all` must outlive it; `curPkgProg`: where
-  // this package began.
+  // The same for a step that was done before: runs through it in half a second. `all` must outlive it; `curPkgProg`:
+  // where this package began.
   static engine::Routine UpdatePkgProgress(int64_t byteSize, int32_t index, std::string tipKey, float curPkgProg,
                                            float share, UpdateProgress& all);
 };

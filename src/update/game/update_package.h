@@ -1,6 +1,6 @@
-// Unpacks an update package into the store on a thread of its own. The thread has only values and files; what it has put
-// into place comes to the main thread in portions, which records them in the version list. `GameUpdater::UnzipAndUpdate`
-// does that.
+// Unpacks an update package into the store on a thread of its own. The thread has only values and files; what it has
+// put into place comes to the main thread in portions, which records them in the version list.
+// `GameUpdater::UnzipAndUpdate` does that.
 #pragma once
 
 #include <atomic>

@@ -1,5 +1,5 @@
-// Reads zip archives entry by entry. Nothing here holds a whole archive in memory; an archive moves between threads, but only
-// one at a time uses it.
+// Reads zip archives entry by entry. Nothing here holds a whole archive in memory; an archive moves between threads,
+// but only one at a time uses it.
 #pragma once
 
 #include <cstddef>

@@ -1,6 +1,6 @@
-// The two threads behind all downloads of files. One drives every transfer and sums up the bytes as they come. The other
-// makes sure of files that are whole, all that have gathered meanwhile with one sync, and moves them into their places: a
-// file counts from then on. Part of the player; `SWDownloader::Join` is the door.
+// The two threads behind all downloads of files. One drives every transfer and sums up the bytes as they come. The
+// other makes sure of files that are whole, all that have gathered meanwhile with one sync, and moves them into their
+// places: a file counts from then on. Part of the player; `SWDownloader::Join` is the door.
 #pragma once
 
 #include <condition_variable>

@@ -1,5 +1,5 @@
-// How the hot update has a large package downloaded: it begins one, asks for the status now and then, and answers for the
-// user when the download waits.
+// How the hot update has a large package downloaded: it begins one, asks for the status now and then, and answers for
+// the user when the download waits.
 #pragma once
 
 #include <cstdint>

@@ -23,8 +23,8 @@ class SimpleDownloader {
     engine::Part<net::CacheControl>() = {std::move(ccK), std::move(ccV)};
   }
 
-  // "{0}" in the address becomes the version. Without one, no cache will have the address. None, and the failure told at
-  // once, when the address can't be filled in.
+  // "{0}" in the address becomes the version. Without one, no cache will have the address. None, and the failure told
+  // at once, when the address can't be filled in.
   static std::optional<engine::Routine> DownloadURFile(std::string_view url, Version verStr,
                                                        Finished onDownloadFinished, Progress onDownloadProgress = {});
   // A file under its build number.

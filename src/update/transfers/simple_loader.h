@@ -1,5 +1,5 @@
-// Reads one file of the application package or the persistent store, as a routine. The callback gets what was loaded, or
-// nothing, once, and takes what it needs before it returns.
+// Reads one file of the application package or the persistent store, as a routine. The callback gets what was loaded,
+// or nothing, once, and takes what it needs before it returns.
 //
 //   const SimpleLoader::OnLoadFinished take = [&](const Loaded& loaded) { text = SimpleLoader::GetText(loaded); };
 //   auto load = SimpleLoader::Load("UrlList_Android.txt", take);
@@ -29,7 +29,8 @@ class SimpleLoader {
   using OnLoadFinished = engine::Callback<void(const Loaded&)>;
   using OnProgress = engine::Callback<void(float)>;
 
-  // With `isFindInPersistentDataPath` the persistent store goes before the package. Paths that end in ".ab" are bundles.
+  // With `isFindInPersistentDataPath` the persistent store goes before the package. Paths that end in ".ab" are
+  // bundles.
   static engine::Routine Load(std::string filePath, OnLoadFinished onLoadFinished, OnProgress onProgress = {},
                               bool isFindInPersistentDataPath = false);
   static engine::Routine ABMALoad(std::string filePath, OnLoadFinished onLoadFinished, OnProgress onProgress = {},

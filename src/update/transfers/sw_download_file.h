@@ -1,6 +1,6 @@
 // Downloads one file in the background: into a temporary neighbour first, then, when the MD5 is right, over the old
-// file. What an interrupted download has brought is kept and gone on from. The owner calls `Update` once a frame, which is
-// where the result arrives.
+// file. What an interrupted download has brought is kept and gone on from. The owner calls `Update` once a frame, which
+// is where the result arrives.
 //
 //   SWDownloadFile download(url, md5, file, true, size);
 //   download.Start([](int32_t result, const std::string&) { ... });

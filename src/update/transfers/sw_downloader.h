@@ -1,5 +1,6 @@
-// The transfer behind `SWDownloadFile`: it fetches one file for all who want it, and owns nothing but values and its own
-// temporary file. `DownloadThreads` carries it on. What happens is kept as records, which each of them reads at its own pace.
+// The transfer behind `SWDownloadFile`: it fetches one file for all who want it, and owns nothing but values and its
+// own temporary file. `DownloadThreads` carries it on. What happens is kept as records, which each of them reads at its
+// own pace.
 #pragma once
 
 #include <chrono>
@@ -42,8 +43,8 @@ class SWDownloader {
 
   // ---- main thread
 
-  // Takes part in the transfer of this file, or begins one. Null while another one to the same place has to end: of another
-  // version, or left by all.
+  // Takes part in the transfer of this file, or begins one. Null while another one to the same place has to end: of
+  // another version, or left by all.
   static std::shared_ptr<SWDownloader> Join(const DownloadOrder& order, Wishes wishes);
   // The last who leaves ends the transfer.
   void Leave(const Wishes& wishes);

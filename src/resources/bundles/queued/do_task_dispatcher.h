@@ -1,6 +1,6 @@
-// Carries out the queued loads with a small number of loaders: takes a task a frame, loads, sets the content of the item,
-// and calls the requesters. `ResManager` owns the one there is. In this game nothing queues loads, they all go through
-// `ResManager::SimLoadAB`; what is here serves whoever does.
+// Carries out the queued loads with a small number of loaders: takes a task a frame, loads, sets the content of the
+// item, and calls the requesters. `ResManager` owns the one there is. In this game nothing queues loads, they all go
+// through `ResManager::SimLoadAB`; what is here serves whoever does.
 #pragma once
 
 #include <functional>

@@ -1,5 +1,5 @@
-// Keeps the items of queued loads that were to be cached. Now and then a sweep walks it from the newest to the oldest, a
-// few at a time, and destroys what nobody holds and nobody has asked for in a while.
+// Keeps the items of queued loads that were to be cached. Now and then a sweep walks it from the newest to the oldest,
+// a few at a time, and destroys what nobody holds and nobody has asked for in a while.
 #pragma once
 
 #include <functional>
@@ -25,7 +25,8 @@ class ResCachePool {
   void Clearup();
   void ClearAll();
 
-  // For every cache. In seconds: from one sweep to the next, between two steps, and how long an item must have lain idle.
+  // For every cache. In seconds: from one sweep to the next, between two steps, and how long an item must have lain
+  // idle.
   static void SetUpdateParam(float checkTime, int32_t checkDelMaxNum, float checkStepTime, int32_t checkStepNum,
                              float clearTime);
 

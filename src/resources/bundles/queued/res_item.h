@@ -1,5 +1,5 @@
-// What the queued loads hand out: one loaded thing, counted, with a content as rich as somebody asked for. From the same
-// bundle the content can be set anew when a richer one is wanted later.
+// What the queued loads hand out: one loaded thing, counted, with a content as rich as somebody asked for. From the
+// same bundle the content can be set anew when a richer one is wanted later.
 #pragma once
 
 #include <functional>

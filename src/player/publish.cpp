@@ -10,6 +10,7 @@
 
 #include "app/release/game_packer.h"
 #include "app/release/release_publisher.h"
+#include "core/kernel_data.h"
 #include "engine/console.h"
 #include "engine/player.h"
 #include "player/arguments.h"
@@ -19,11 +20,11 @@ namespace {
 namespace fs = std::filesystem;
 
 void Publish(const Arguments& arguments) {
-  if (arguments.plain.size() != 2) throw UsageError("which game, and where to?");
+  if (arguments.plain.size() != 2 || arguments.plain[1].empty()) throw UsageError("which game, and where to?");
   const fs::path game = arguments.plain[0], site = arguments.plain[1];
   app::ReleaseOptions release;
   release.baseUrl = arguments.Get("url").value_or("");
-  if (!release.baseUrl.starts_with("http")) throw UsageError("--url wants the site's address");
+  if (release.baseUrl.empty()) throw UsageError("--url wants the site's address");
   release.backups = arguments.All("backup");
   release.target = arguments.Get("target").value_or(release.target);
   release.version = arguments.Get("version").value_or(app::PublishedVersion(site, release));
@@ -34,6 +35,7 @@ void Publish(const Arguments& arguments) {
   if (const auto kernel = arguments.Get("kernel")) {
     const auto config = engine::ReadFile(*kernel);
     if (!config) throw UsageError(*kernel + " can't be read");
+    core::KernelData::ParseKernelData(*config);  // throws for what no player could start with
     release.kernelConfig = *config;
   }
 

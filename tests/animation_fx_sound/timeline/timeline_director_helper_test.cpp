@@ -126,6 +126,18 @@ TEST_F(TimelineScripts, PlayBackwards) {
   EXPECT_EQ(Eval("told"), "loaded start");
 }
 
+TEST_F(TimelineScripts, EndFromNonsenseTimes) {
+  Load();
+  auto& director = *game.player.Find("UIRoot/TimelineSystem/1")->GetComponent<TimelineDirector>();
+  for (const auto wrap : {TimelineDirector::WrapMode::None, TimelineDirector::WrapMode::Loop})
+    for (const std::string time : {"0/0", "math.huge"}) {
+      SCOPED_TRACE(time);
+      director.wrapMode = wrap;
+      Run("it:AddGameObjectBinding('hero', hero) it:SetTime(" + time + ") it:OnPlay()");
+      EXPECT_EQ(Watch(1), "8 ");
+    }
+}
+
 TEST_F(TimelineScripts, MuteTracksAndGroups) {
   Load();
   Timeline& timeline = *game.player.Find("UIRoot/TimelineSystem/1")->GetComponent<TimelineDirector>()->timeline;

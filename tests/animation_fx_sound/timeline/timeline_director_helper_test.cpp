@@ -129,13 +129,17 @@ TEST_F(TimelineScripts, PlayBackwards) {
 TEST_F(TimelineScripts, EndFromNonsenseTimes) {
   Load();
   auto& director = *game.player.Find("UIRoot/TimelineSystem/1")->GetComponent<TimelineDirector>();
-  for (const auto wrap : {TimelineDirector::WrapMode::None, TimelineDirector::WrapMode::Loop})
-    for (const std::string time : {"0/0", "math.huge"}) {
-      SCOPED_TRACE(time);
-      director.wrapMode = wrap;
-      Run("it:AddGameObjectBinding('hero', hero) it:SetTime(" + time + ") it:OnPlay()");
-      EXPECT_EQ(Watch(1), "8 ");
-    }
+  for (const std::string time : {"0/0", "math.huge"}) {
+    SCOPED_TRACE(time);
+    director.wrapMode = TimelineDirector::WrapMode::None;
+    Run("it:SetTime(" + time + ") it:OnPlay()");
+    game.Step();
+    EXPECT_EQ(Eval("it:GetPlayState(), it:GetCurTime()"), "false 0");
+    director.wrapMode = TimelineDirector::WrapMode::Loop;
+    Run("it:SetTime(" + time + ") it:OnPlay()");
+    game.Step(2, 0.25f);
+    EXPECT_EQ(Eval("it:GetCurTime()"), "0.25");
+  }
 }
 
 TEST_F(TimelineScripts, MuteTracksAndGroups) {

@@ -74,6 +74,8 @@ TEST(Boot, TrustsNoStoreWithoutItsList) {
   PublishedGame game;
   game.Publish();
   game.Install();
+  { EXPECT_TRUE(Start(game).Says("hello")); }
+  std::filesystem::remove(game.store / "res/VeskThemePark/mmo/GameVersion_local.txt");
   std::filesystem::path stored;
   for (const auto& file : std::filesystem::recursive_directory_iterator(game.package))
     if (file.is_regular_file() && file.path().string().find("/FirstLoad/") != std::string::npos)

@@ -5,11 +5,13 @@
 //
 // With --package it also writes the application package that an installation begins with. Without --version it stays with
 // the one that the site has.
+#include <algorithm>
 #include <filesystem>
 #include <iostream>
 
 #include "app/release/game_packer.h"
 #include "app/release/release_publisher.h"
+#include "app/script_hash.h"
 #include "core/kernel_data.h"
 #include "engine/console.h"
 #include "engine/player.h"
@@ -22,6 +24,11 @@ namespace fs = std::filesystem;
 void Publish(const Arguments& arguments) {
   if (arguments.plain.size() != 2 || arguments.plain[1].empty()) throw UsageError("which game, and where to?");
   const fs::path game = arguments.plain[0], site = arguments.plain[1];
+  const auto isLauncher = [&](const fs::path& file) { return app::LuaAssetName(file.lexically_relative(game).generic_string()) == "game.launcher"; };
+  if (!fs::is_directory(game / "game") || std::none_of(fs::directory_iterator(game / "game"), {}, isLauncher))
+    throw UsageError(game.string() + " is no game: it has no game/launcher.lua");
+  for (const fs::path& place : {site, fs::path(arguments.Get("package").value_or(site))})
+    if (*fs::proximate(fs::absolute(place), fs::absolute(game / "assets")).begin() != "..") throw UsageError(place.string() + " lies in the game's assets, which it would hold itself");
   app::ReleaseOptions release;
   release.baseUrl = arguments.Get("url").value_or("");
   if (release.baseUrl.empty()) throw UsageError("--url wants the site's address");

@@ -145,6 +145,7 @@ class SNTcpProtocol::Link {
   static constexpr size_t ChunkSize = 64 << 10;
   // Of packets that the owner hasn't taken yet. With more, nothing is read: the server waits, not the game.
   static constexpr size_t MostWaiting = 8 << 20;
+  static constexpr size_t PacketCost = 100;  // besides its bytes: a flood may consist of tiny ones
 
   void Wake() {
     if (_wake.Get() >= 0) eventfd_write(_wake.Get(), 1);
@@ -284,7 +285,7 @@ class SNTcpProtocol::Link {
       if (size && _arriving->Body().size() == *size) whole.push_back(std::move(_arriving));
     }
     const std::lock_guard lock(_lock);
-    for (const auto& packet : whole) _news.receivedBytes += packet->Packet().size();
+    for (const auto& packet : whole) _news.receivedBytes += packet->Packet().size() + PacketCost;
     std::ranges::move(whole, std::back_inserter(_news.received));
     if (size > _options.maxBodySize) Fail("thread info(0): NetThreadProc mExpected:{0}", *size);
   }

@@ -1,16 +1,18 @@
 // Publishes a game folder for players: see release_publisher.h for what a site holds.
 //
-//   publish GAME SITE --url ADDRESS [--version 1.2.0] [--target NAME] [--backup HOST]... [--archive yes] [--kernel
-//   FILE]
-//           [--key FILE] [--package FOLDER]
+//   publish GAME SITE --url ADDRESS [--version 1.2.0] [--target NAME] [--backup HOST]... [--archive yes]
+//           [--kernel FILE] [--key FILE] [--package FOLDER]
 //
 // With --package it also writes the application package that an installation begins with. Without --version it stays
 // with the one that the site has.
+#include <algorithm>
 #include <filesystem>
 #include <iostream>
 
 #include "app/release/game_packer.h"
 #include "app/release/release_publisher.h"
+#include "app/script_hash.h"
+#include "core/kernel_data.h"
 #include "engine/console.h"
 #include "engine/player.h"
 #include "player/arguments.h"
@@ -20,11 +22,17 @@ namespace {
 namespace fs = std::filesystem;
 
 void Publish(const Arguments& arguments) {
-  if (arguments.plain.size() != 2) throw UsageError("which game, and where to?");
+  if (arguments.plain.size() != 2 || arguments.plain[1].empty()) throw UsageError("which game, and where to?");
   const fs::path game = arguments.plain[0], site = arguments.plain[1];
+  const auto isLauncher = [](const fs::path& file) { return app::LuaAssetName(file.filename().string()) == "launcher"; };
+  if (!fs::is_directory(game / "game") || std::none_of(fs::directory_iterator(game / "game"), {}, isLauncher))
+    throw UsageError(game.string() + " is no game: it has no game/launcher.lua");
+  for (const fs::path& place : {site, fs::path(arguments.Get("package").value_or(site))})
+    if (*fs::proximate(fs::absolute(place), fs::absolute(game / "assets")).begin() != "..")
+      throw UsageError(place.string() + " lies in the game's assets, which it would hold itself");
   app::ReleaseOptions release;
   release.baseUrl = arguments.Get("url").value_or("");
-  if (!release.baseUrl.starts_with("http")) throw UsageError("--url wants the site's address");
+  if (release.baseUrl.empty()) throw UsageError("--url wants the site's address");
   release.backups = arguments.All("backup");
   release.target = arguments.Get("target").value_or(release.target);
   release.version = arguments.Get("version").value_or(app::PublishedVersion(site, release));
@@ -36,6 +44,7 @@ void Publish(const Arguments& arguments) {
   if (const auto kernel = arguments.Get("kernel")) {
     const auto config = engine::ReadFile(*kernel);
     if (!config) throw UsageError(*kernel + " can't be read");
+    core::KernelData::ParseKernelData(*config);  // throws for what no player could start with
     release.kernelConfig = *config;
   }
 

@@ -151,8 +151,10 @@ TEST_F(PlayerProgram, WrongArgumentsAreExplained) {
     EXPECT_FALSE(played.output.empty());
   }
   Launcher("");
-  for (const char* arguments : {" --archive maybe", " --backup b.com"}) {
-    const auto published = Execute(PUBLISH, game + " " + (folder.path / "site").string() + " --url http://a.com" + arguments);
+  const std::string site = (folder.path / "site").string(), url = " --url http://a.com";
+  for (const std::string& arguments : {game + " " + site + url + " --archive maybe", game + " " + site + url + " --backup b.com",
+                                       game + " " + game + "/assets/site" + url, game + " ''" + url, site + " " + site + url}) {
+    const auto published = Execute(PUBLISH, arguments);
     EXPECT_EQ(published.exitCode, 2) << arguments;
   }
 }

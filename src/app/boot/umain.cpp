@@ -200,8 +200,7 @@ Routine UMain::InitGameVersionMgr() {
   } else if (local) {
     versions.InitLocalVersion(*local);
   } else {
-    FileUtils::CreateTxtFile(localFile, packaged.value_or(""));
-    versions.InitLocalVersion(packaged.value_or(""));
+    versions.InitLocalVersion(packaged.value_or(""), "");  // files in the store are of unknown versions
   }
   std::optional<std::string> server;
   auto read = ReadGameList(true, server);

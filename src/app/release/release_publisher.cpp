@@ -156,10 +156,16 @@ bool IsBootContent(std::string_view path) { return IsBootFile(path) || IsShownFi
 
 ReleaseSummary PublishRelease(const fs::path& content, const fs::path& folder, const ReleaseOptions& options) {
   if (!fs::is_directory(content)) throw ReleaseError(content.string() + " is no folder");
-  if (!std::regex_match(options.version, std::regex(R"(\d{1,4}(\.\d{1,4})*)")))
-    throw ReleaseError(options.version + " is no version");
-  if (!std::regex_match(options.target, std::regex(R"(\w[\w.-]*)")))
-    throw ReleaseError(options.target + ": no name for a target");
+  const auto fits = [](const std::string& text, const char* form) { return std::regex_match(text, std::regex(form)); };
+  // Players compare versions as one number, with two digits for each part behind the first.
+  if (!fits(options.version, R"(\d{1,4}(\.\d\d?){0,2}|\d\d?(\.\d\d?){3})"))
+    throw ReleaseError(options.version + " is no version like 1.2.0");
+  if (!fits(options.target, R"(\w[\w.-]*)")) throw ReleaseError(options.target + ": no name for a target");
+  if (!fits(options.baseUrl, R"(https?://[^\s/|?#{}]+(/[^\s|?#{}]*)?)"))
+    throw ReleaseError(options.baseUrl + " is no address of a site");
+  for (const std::string& backup : options.backups)
+    if (!fits(backup, R"([^\s/|?#{}]+(/[^\s/|?#{}]+)*/*)"))
+      throw ReleaseError(backup + " is no host like cdn.example.com");
   const Site site(folder, options.target);
   const GameVersionList oldBoot = ReadList(ReadIfThere(site.files / site.BootList()));
   const GameVersionList oldGame = ReadList(ReadIfThere(site.gameList));

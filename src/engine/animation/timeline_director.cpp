@@ -46,11 +46,11 @@ void TimelineDirector::OnAnimate() {
   if (wrapMode == WrapMode::Hold && from >= duration) return;
   const Clock& clock = Player::Current().clock;
   time += double(updateMode == UpdateMode::GameTime ? clock.DeltaTime() : clock.UnscaledDeltaTime());
-  const bool isOver = time >= duration;
+  const bool isOver = !(time < duration);  // no number either
   std::vector<Ref<GameObject>> told;
   CollectEvents(from, isOver ? std::numeric_limits<double>::infinity() : time, told);
   if (isOver) {
-    const bool loops = wrapMode == WrapMode::Loop && duration > 0;
+    const bool loops = wrapMode == WrapMode::Loop && duration > 0 && std::isfinite(time);
     time = loops ? std::fmod(time, duration) : duration;
     if (loops) CollectEvents(0, time, told);
   }

@@ -65,6 +65,7 @@ void GameVersionMgr::InitLocalGameVerionFilePath(std::string path) {
 
 void GameVersionMgr::InitLocalVersion(std::string_view text) {
   _local = GameVersionEntryUtils::LoadVersionsInfoFromStr(text);
+  _isLocalFileLost = !text.ends_with('\n');  // a line that a kill has cut off would spoil the next one
   if (!_local.majorVersion) _local.majorVersion.emplace(GetNumStrByVersion(applicationVersion()));
 }
 

@@ -126,6 +126,22 @@ TEST_F(TimelineScripts, PlayBackwards) {
   EXPECT_EQ(Eval("told"), "loaded start");
 }
 
+TEST_F(TimelineScripts, EndFromNonsenseTimes) {
+  Load();
+  auto& director = *game.player.Find("UIRoot/TimelineSystem/1")->GetComponent<TimelineDirector>();
+  for (const std::string time : {"0/0", "math.huge"}) {
+    SCOPED_TRACE(time);
+    director.wrapMode = TimelineDirector::WrapMode::None;
+    Run("it:SetTime(" + time + ") it:OnPlay()");
+    game.Step();
+    EXPECT_EQ(Eval("it:GetPlayState(), it:GetCurTime()"), "false 0");
+    director.wrapMode = TimelineDirector::WrapMode::Loop;
+    Run("it:SetTime(" + time + ") it:OnPlay()");
+    game.Step(2, 0.25f);
+    EXPECT_EQ(Eval("it:GetCurTime()"), "0.25");
+  }
+}
+
 TEST_F(TimelineScripts, MuteTracksAndGroups) {
   Load();
   Timeline& timeline = *game.player.Find("UIRoot/TimelineSystem/1")->GetComponent<TimelineDirector>()->timeline;

@@ -69,6 +69,25 @@ TEST(Boot, FetchesWhatTheDeviceLacksAndNothingElse) {
   EXPECT_EQ(game.Requested(), Lists);
 }
 
+// A full device loses it: what lies in the store may be of any version then.
+TEST(Boot, TrustsNoStoreWithoutItsList) {
+  PublishedGame game;
+  game.Publish();
+  game.Install();
+  { EXPECT_TRUE(Start(game).Says("hello")); }
+  std::filesystem::remove(game.store / "res/VeskThemePark/mmo/GameVersion_local.txt");
+  std::filesystem::path stored;
+  for (const auto& file : std::filesystem::recursive_directory_iterator(game.package))
+    if (file.is_regular_file() && file.path().string().find("/FirstLoad/") != std::string::npos)
+      stored = game.store / "res" / std::filesystem::relative(file, game.package);
+  ASSERT_FALSE(stored.empty());
+  std::filesystem::create_directories(stored.parent_path());
+  ASSERT_TRUE(engine::ReplaceFile(stored, "of another release"));
+  Start run(game);
+  EXPECT_TRUE(run.Says("hello"));
+  EXPECT_FALSE(std::filesystem::exists(stored));
+}
+
 TEST(Boot, RunsAgainWhenTheScriptsWantIt) {
   PublishedGame game;
   game.Write("game/launcher.lua", R"(return {start = function()

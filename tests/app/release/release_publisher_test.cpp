@@ -133,9 +133,13 @@ TEST(ReleasePublisher, StaysWithTheVersionAndTakesSlashesOff) {
 TEST(ReleasePublisher, RefusesNamesThatListsCannotHold) {
   const Publishing game;
   for (const char* target : {"", "../up", "a b", "{0}"})
-    EXPECT_THROW(PublishRelease(game.content, game.site, {.target = target}), ReleaseError) << target;
-  for (const char* version : {"", "new", "1..2"})
-    EXPECT_THROW(PublishRelease(game.content, game.site, {.version = version}), ReleaseError) << version;
+    EXPECT_THROW(PublishRelease(game.content, game.site, {.baseUrl = "http://a.com", .target = target}), ReleaseError) << target;
+  for (const char* version : {"", "new", "1..2", "1.150", "1.2.3.4.5"})
+    EXPECT_THROW(PublishRelease(game.content, game.site, {.baseUrl = "http://a.com", .version = version}), ReleaseError) << version;
+  for (const char* address : {"", "httpfoo", "http://", "ftp://a.com", "http://a.com/ b", "http://a.com/{0}"})
+    EXPECT_THROW(PublishRelease(game.content, game.site, {.baseUrl = address}), ReleaseError) << address;
+  for (const char* backup : {"", "http://b.com", "b.com|c.com"})
+    EXPECT_THROW(PublishRelease(game.content, game.site, {.baseUrl = "http://a.com", .backups = {backup}}), ReleaseError) << backup;
   game.Write("a,b.ab", "one");
   EXPECT_THROW(PublishRelease(game.content, game.site, game.options), ReleaseError);
 }

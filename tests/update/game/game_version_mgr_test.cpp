@@ -73,6 +73,13 @@ TEST_F(GameVersions, ADownloadAppendsALineAndARewriteTidiesUp) {
   EXPECT_TRUE(game.console.Has("服务器GameVersion中没有此更新包的版本信息：up_c_6.zip"));
 }
 
+TEST_F(GameVersions, ALineThatWasCutOffSpoilsNoOther) {
+  ASSERT_TRUE(FileUtils::CreateTxtFile(file, "a.ab,1,1,1\nb.ab,1"));
+  lists.InitLocalVersion(File());
+  lists.ForgetOutdated({{"a.ab", "2", 1, 1}});
+  EXPECT_TRUE(File().starts_with("a.ab,,1,1\n")) << File();
+}
+
 TEST_F(GameVersions, AFailedRewriteKeepsTheFileAndAFailedAppendDropsIt) {
   lists.InitLocalVersion("a.ab,1,1,1\n#version,1,1,1\n");
   lists.MarkConfig("k", "v");

@@ -86,7 +86,10 @@ DateTime LocalNow() {
 
 // "Class.Method" out of the compiler's description of a function, such as
 // "std::string game::Shop::Buy(int)::<lambda(auto:1)> [with auto:1 = int]".
-std::string CallerName(std::string_view function) {
+std::string CallerName(std::string description) {
+  constexpr std::string_view unnamed = "{anonymous}::";
+  for (size_t at; (at = description.find(unnamed)) != description.npos;) description.erase(at, unnamed.size());
+  std::string_view function = description;
   function = function.substr(0, function.find("::<lambda"));
   // The parameter list opens at the first bracket that is neither part of the return type ("void (* F())()") nor of an
   // enclosing function ("main()::Local::Run()").

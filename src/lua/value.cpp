@@ -107,7 +107,15 @@ void Function::ThrowUnfitAnswer(const char* detail) const {
 void PushField(lua_State* L, int table, const char* name) {
   lua_pushstring(L, name);
   lua_rawget(L, table);
-  if (!lua_isnil(L, -1) || !luaL_getmetafield(L, table, "__index")) return;
+  if (!lua_isnil(L, -1)) return;
+  if (!luaL_getmetafield(L, table, "__index")) {
+    const auto length = lua_Integer(lua_objlen(L, table));
+    if (length == 0) return;
+    lua_pushinteger(L, length);
+    if (!lua_next(L, table)) throw Misuse(std::string("a list was given, not a table with the field ") + name);
+    lua_pop(L, 2);
+    return;
+  }
   lua_pop(L, 2);
   Value found;
   {

@@ -21,6 +21,9 @@ class Stall {
   }
 };
 [[gnu::noinline]] static void Sweep() { BaseLogger::Info("swept"); }
+namespace {
+void Lock() { BaseLogger::Info("locked"); }
+}  // namespace
 }  // namespace market
 
 namespace {
@@ -74,9 +77,10 @@ TEST(BaseLogger, NamesTheCallerAlsoThroughTheFacade) {
   stall.Close();
   stall(+[](int i) { return i; });
   market::Sweep();
+  market::Lock();
   EXPECT_EQ(heard, (std::vector<std::string>{
       " [INFO]: Stall.Open(): opened 1", " [WARNING]: Stall.Close(): closed", " [DEBUG]: Stall.operator()(): called",
-      " [INFO]: market.Sweep(): swept"}));
+      " [INFO]: market.Sweep(): swept", " [INFO]: market.Lock(): locked"}));
 }
 
 TEST(BaseLogger, ErrorsCarryTheStackFromTheirCallerOutwards) {

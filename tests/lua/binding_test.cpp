@@ -179,6 +179,7 @@ TEST_F(Binding, TellsTheScriptWhatIsWrong) {
       {"Tools.Twice(1, 2)", "invalid arguments to method: Tools.Twice"},
       {"Tools.Twice({})", "invalid arguments to method: Tools.Twice (argument 1 is of the wrong type)"},
       {"Game.Shapes.Square.New():Kind(1)", "invalid arguments to method: Game.Shapes.Shape.Kind (1 given, 0 wanted)"},
+      {"Tools.Stronger({1, 2})", "a list was given, not a table with the field point"},
       {"Tools.Text({})", "invalid arguments to method: Tools.Text"},
       {"Tools.LocateStrictly(1)", "invalid arguments to method: Tools.LocateStrictly"},
       {"Game.Shapes.Shape.Kind(Tools.Wrap(''))", "invalid arguments to method: Game.Shapes.Shape.Kind"},

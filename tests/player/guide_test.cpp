@@ -74,10 +74,12 @@ TEST_F(GuideForAuthors, PutsPrefabsIntoTheScene) {
   Write("assets/snail.prefab", Example("{\n  \"SpriteRenderer\": {\"sprite\": \"shell\""));
   EXPECT_EQ(Run(Example("GameEngine.ResourcesNS.ResourcesManager.instance:Load(\"snail\"") + R"(
     Load("snail", nil, function(prefab)
-      local head = GameEngine.Utils.UGUITools.FindChild(prefab:Instantiate(), "head")
+      local snail = prefab:Instantiate()
+      local head = GameEngine.Utils.UGUITools.FindChild(snail, "head")
+    )" + Example("local place = snail") + R"(
       print(head.transform.position.x, head.activeSelf)
       Exit()
-    end))"), "0.5\tfalse\n");
+    end))"), "1.5\tfalse\n");
 }
 
 TEST_F(GuideForAuthors, ShowsScreens) {
@@ -194,6 +196,7 @@ TEST_F(GuideForAuthors, SharesADrawingBoard) {
 
 TEST_F(GuideForAuthors, PlaysPinball) {
   Copy("tests/app/pinball");
+  std::filesystem::remove(game + "/assets/UI/Atlas/Asset/Module/Pinball/plus.png");
   const std::string printed = Run(Example("local json = require \"rapidjson\"\nlocal Tools") + R"(
     Load("screen", nil, function(prefab)
       local screen = prefab:Instantiate()
@@ -206,6 +209,7 @@ TEST_F(GuideForAuthors, PlaysPinball) {
       end)
     end))");
   EXPECT_NE(printed.find("\na hit of 1\n"), printed.npos) << printed;
+  EXPECT_NE(printed.find("there is no picture Module/Pinball/plus\n"), printed.npos) << printed;
 }
 
 TEST_F(GuideForAuthors, PublishesAndSigns) {

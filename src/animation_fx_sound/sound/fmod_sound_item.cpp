@@ -1,6 +1,7 @@
 #include "animation_fx_sound/sound/fmod_sound_item.h"
 
 #include "animation_fx_sound/sound/fmod_bank_manager.h"
+#include "engine/console.h"
 #include "engine/player.h"
 
 namespace animation_fx_sound {
@@ -28,6 +29,8 @@ void FMODSoundItem::StartProc(const std::string& fileName, const std::string&) {
     banks.LoadBank(bank, [weak = weak_from_this(), request = _request] {
       if (const auto item = weak.lock(); item && item->_request == request) item->OnBankLoaded();
     });
+  } else if (!fileName.empty()) {
+    engine::Console::Error("no sound bank has the event " + fileName);
   }
   // Last, so that a bank that serves both stays.
   if (!old.empty()) banks.UnloadBank(old);

@@ -5,6 +5,7 @@
 #include <functional>
 #include <string>
 
+#include "engine/console.h"
 #include "resources/pictures/sprite_manager_ii.h"
 
 namespace minigames {
@@ -21,8 +22,9 @@ class SpriteRequest {
     _package = package;
     _name = name;
     _handle = resources::SpriteManagerII::Instance().LoadSprite(
-        package, name, [name, show = std::move(show)](engine::Sprite* sprite) {
-          if (sprite && sprite->Name() == name) show(*sprite);
+        package, name, [package, name, show = std::move(show)](engine::Sprite* sprite) {
+          if (!sprite) engine::Console::Warning("[PinBallGame] there is no picture " + package + "/" + name);
+          else if (sprite->Name() == name) show(*sprite);
         });
   }
   void Cancel() {

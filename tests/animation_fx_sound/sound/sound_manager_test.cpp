@@ -33,6 +33,7 @@ TEST_F(SoundManagerTest, TellsScriptsOfASoundsBeginningAndEnd) {
     game.Step(0.1f);
     EXPECT_EQ(Eval("t.is_finished"), "true") << event;
   }
+  EXPECT_TRUE(game.console.Has("no sound bank has the event unknown"));
   EXPECT_FALSE(game.Audio().HasBank("race"));
 }
 

@@ -24,7 +24,9 @@ namespace fs = std::filesystem;
 void Publish(const Arguments& arguments) {
   if (arguments.plain.size() != 2 || arguments.plain[1].empty()) throw UsageError("which game, and where to?");
   const fs::path game = arguments.plain[0], site = arguments.plain[1];
-  const auto isLauncher = [](const fs::path& file) { return app::LuaAssetName(file.filename().string()) == "launcher"; };
+  const auto isLauncher = [](const fs::path& file) {
+    return app::LuaAssetName(file.filename().string()) == "launcher";
+  };
   if (!fs::is_directory(game / "game") || std::none_of(fs::directory_iterator(game / "game"), {}, isLauncher))
     throw UsageError(game.string() + " is no game: it has no game/launcher.lua");
   for (const fs::path& place : {site, fs::path(arguments.Get("package").value_or(site))})

@@ -3,8 +3,7 @@
 //
 // A library exports one function. What it calls of the system is found in the application itself.
 //
-//   extern "C" engine::Component* AddGameComponent(engine::GameObject& object, const char* type);   // null: no such
-//   type
+//   extern "C" engine::Component* AddGameComponent(engine::GameObject& object, const char* type);   // null: unknown
 #pragma once
 
 #include <string>

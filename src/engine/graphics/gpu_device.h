@@ -3,8 +3,8 @@
 //
 //   CommandBuffer commands;
 //   commands.SetRenderTarget(canvas);
-//   commands.SetViewProjectionMatrices({}, Matrix4x4::Ortho(0, 1, 0, 1, -1, 1));   // (0, 0) to (1, 1) is the whole of
-//   it commands.DrawGeometry(strokes, {}, &brush);                                    // triangles, quads or lines
+//   commands.SetViewProjectionMatrices({}, Matrix4x4::Ortho(0, 1, 0, 1, -1, 1));   // from (0, 0) to (1, 1)
+//   commands.DrawGeometry(strokes, {}, &brush);                                    // triangles, quads or lines
 //   Part<GpuDevice>().Execute(commands);
 //   std::string file = EncodePng(canvas->ToImage());
 //

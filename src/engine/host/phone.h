@@ -2,8 +2,7 @@
 //
 //   Phone& phone = Phone::Connect();
 //   phone.methods["UtilsManager.getMobileInfo"] = [](const HostArguments&) { return "Carrier"; };
-//   phone.methods["com.shop.Bridge.buy"] = [&](const HostArguments& given) {   // a static method; the class is there
-//   too
+//   phone.methods["com.shop.Bridge.buy"] = [&](const HostArguments& given) {   // a static method
 //     phone.Send("Shop", "OnBought", given[0]);                                // answered later
 //     return "accepted";
 //   };

@@ -2,8 +2,9 @@
 // by `OnPopulateMesh`, and mesh effects on the same object change it.
 //
 //   class Square : public Graphic {
-//     void OnPopulateMesh(VertexBuilder& mesh) override { mesh.AddQuad(CornersOf(GetRect()->LocalRect(), {0, 0, 1,
-//     1})); }
+//     void OnPopulateMesh(VertexBuilder& mesh) override {
+//       mesh.AddQuad(CornersOf(GetRect()->LocalRect(), {0, 0, 1, 1}));
+//     }
 //   };
 #pragma once
 

@@ -1,8 +1,8 @@
 // The ground of the home scene: diamonds on the x-z plane, all in one mesh. Scripts build it and lay the tiles; the
 // object's mesh filter gets the mesh, once a frame at most.
 //
-//   ground:BuildMesh(100, 4, 2)         -- room for 100 cells; the atlas has 4 x 2 pictures, counted from its upper
-//   left one ground:SetTile(0, 3, 5, false)      -- the sixth picture; one below 0 hides the cell
+//   ground:BuildMesh(100, 4, 2)         -- room for 100 cells; the atlas has 4 x 2 pictures
+//   ground:SetTile(0, 3, 5, false)      -- the sixth, from the upper left; one below 0 hides the cell
 #pragma once
 
 #include <cstdint>

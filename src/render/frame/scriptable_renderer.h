@@ -2,8 +2,8 @@
 // blocks, each on its targets, cleared when they are bound for the first time. What shaders read of the camera is
 // published on the way. `MiniRenderer` is the kind that chooses the standard passes.
 //
-//   renderer.Clear(type); renderer.AddRenderPasses(data); renderer.Setup(context, data); renderer.Execute(context,
-//   data);
+//   renderer.Clear(type); renderer.AddRenderPasses(data); renderer.Setup(context, data);
+//   renderer.Execute(context, data);
 #pragma once
 
 #include <string>

@@ -6,8 +6,6 @@
 namespace net {
 
 void BindHttpRequest(lua::Registry& r) {
-  r.cls<engine::RoutineHandle>("Engine.Routine");
-  r.cls<engine::HttpRequest>("Engine.WebRequest");
   r.cls<HttpRequest>("Halvent.HalventEngine.Utils.HttpRequest")
       .fn<[](HttpRequest::Path url, HttpRequest::TextFinished finished) {
         return HttpRequest::GetEx(url, std::move(finished), {});

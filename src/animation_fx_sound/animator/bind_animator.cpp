@@ -17,12 +17,6 @@ void Do(Player& self, const lua::Any& state, A... arguments) {
 }  // namespace
 
 void BindAnimator(lua::Registry& r) {
-  r.cls<engine::AnimationClip>("Engine.AnimationClip")
-      .prop<&engine::AnimationClip::Name>("name")
-      .prop<&engine::AnimationClip::Length>("length");
-  r.cls<engine::Animator, engine::Component>("Engine.Animator")
-      .members<&engine::Animator::speed, &engine::Animator::SetTrigger, &engine::Animator::ResetTrigger>();
-
   r.cls<AnimationHelper, engine::Component>().members<&AnimationHelper::Play, &AnimationHelper::name_prefix>();
   r.cls<AnimatorStateListener, engine::Component>()
       .members<&AnimatorStateListener::SetChangeCallback, &AnimatorStateListener::GetHash>();

@@ -1,16 +1,19 @@
 // The engine's own types, as far as scripts get them into their hands: all are named here and in bind_engine_ui.cpp.
 // Other units add members to them.
 #include "core/script/bindings.h"
+#include "engine/animation/animator.h"
 #include "engine/animation/particle_system.h"
 #include "engine/graphics/camera.h"
 #include "engine/graphics/material.h"
 #include "engine/graphics/sprite.h"
 #include "engine/graphics/texture.h"
+#include "engine/host/input.h"
 #include "engine/math.h"
 #include "engine/scene/asset.h"
 #include "engine/scene/game_object.h"
 #include "engine/ui/font.h"
 #include "engine/ui/rect_transform.h"
+#include "engine/web/http.h"
 
 namespace core {
 
@@ -54,12 +57,29 @@ void BindEngine(lua::Registry& r) {
   r.cls<engine::RectTransform, Transform>("Engine.RectTransform");
   r.cls<engine::Camera, Component>("Engine.Camera").members<&engine::Camera::orthographicSize>();
   r.cls<engine::ParticleSystem, Component>("Engine.ParticleSystem");
+  using engine::Animator;
+  r.cls<Animator, Component>("Engine.Animator").members<&Animator::speed, &Animator::SetTrigger, &Animator::ResetTrigger>();
+  r.cls<engine::ComponentType>("Engine.ComponentType").prop<&engine::ComponentType::name>("Name");
+  r.cls<engine::RoutineHandle>("Engine.Routine");
+  r.cls<engine::HttpRequest>("Engine.WebRequest");
+
+  using engine::Touch, engine::TouchPhase;
+  r.cls<Touch>("Engine.Touch").members<&Touch::fingerId, &Touch::phase, &Touch::position>();
+  r.enumeration<TouchPhase>("Engine.TouchPhase", {{"Began", TouchPhase::Began},
+                                                  {"Moved", TouchPhase::Moved},
+                                                  {"Stationary", TouchPhase::Stationary},
+                                                  {"Ended", TouchPhase::Ended},
+                                                  {"Canceled", TouchPhase::Cancelled}});
 
   r.cls<Vector2>("Engine.Vector2").ctor<float, float>(0, 0);
   r.cls<Vector3>("Engine.Vector3").ctor<float, float, float>(0, 0, 0);
   r.cls<engine::Vector4>("Engine.Vector4").ctor<float, float, float, float>(0, 0, 0, 0);
   r.cls<Color>("Engine.Color").ctor<float, float, float, float>(0, 0, 0, 1);
+  r.cls<engine::Matrix4x4>("Engine.Matrix4x4").fn<&engine::Matrix4x4::Point>("MultiplyPoint");
 
+  r.cls<engine::AnimationClip>("Engine.AnimationClip")
+      .prop<&engine::AnimationClip::Name>("name")
+      .prop<&engine::AnimationClip::Length>("length");
   r.cls<engine::Font>("Engine.Font");
   r.cls<engine::Shader>("Engine.Shader");
   r.cls<engine::Sprite>("Engine.Sprite");

@@ -6,7 +6,6 @@ namespace terrain {
 
 void BindGridScene(lua::Registry& registry) {
   using Ctrl = GridSceneCtrl;
-  registry.cls<engine::Matrix4x4>("Engine.Matrix4x4").fn<&engine::Matrix4x4::Point>("MultiplyPoint");
   registry.cls<GridMapDataAsset>("GridMapDataAsset");
   registry.cls<Ctrl>("GridSceneCtrl")
       .prop<&Ctrl::Instance>("Instance")

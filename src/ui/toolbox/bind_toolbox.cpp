@@ -12,7 +12,6 @@ using engine::Vector2;
 
 void BindToolbox(lua::Registry& registry) {
   using T = UGUITools;
-  registry.cls<engine::ComponentType>("Engine.ComponentType").prop<&engine::ComponentType::name>("Name");
   registry.cls<T>("GameEngine.Utils.UGUITools")
       .members<&T::FindChild, &T::FindInChild>()
       .fn<&T::FindChildByName>("FindChildByName", false)

@@ -14,14 +14,6 @@ void BindTouch(lua::Registry& registry) {
       .fn<[](const EasyDuck& self, int32_t index) { return engine::Touch(self.GetTouch(index)); }>("GetTouch")
       .fn<[](const EasyDuck& self, int32_t index) { return self.GetDuckFinger(index).shared_from_this(); }>(
           "GetDuckFinger");
-  registry.cls<engine::Touch>("Engine.Touch")
-      .members<&engine::Touch::fingerId, &engine::Touch::phase>()
-      .prop<&engine::Touch::position>("position");
-  registry.enumeration<engine::TouchPhase>("Engine.TouchPhase", {{"Began", engine::TouchPhase::Began},
-                                                                 {"Moved", engine::TouchPhase::Moved},
-                                                                 {"Stationary", engine::TouchPhase::Stationary},
-                                                                 {"Ended", engine::TouchPhase::Ended},
-                                                                 {"Canceled", engine::TouchPhase::Cancelled}});
   registry.cls<DuckFinger>("GameEngine.Utils.DuckFinger")
       .members<&DuckFinger::startPosition, &DuckFinger::deltaPosition, &DuckFinger::nowPosition,
                &DuckFinger::startTime, &DuckFinger::deltaTime, &DuckFinger::useTime, &DuckFinger::nowTime,

@@ -60,9 +60,10 @@ void ResLoadAndInstHelper::OnLoadFinish(Object* asset, const Context& context) {
     if (const auto* prefab = dynamic_cast<GameObject*>(original)) context->go = &GameObject::Instantiate(*prefab);
     Handler(context->handler)(context);
   };
-  context->creator = CreatorOf(*context);
-  context->inst_request_id = context->creator->AddInstRequest(context->inst_weight, asset, context->res_path,
-                                                              onInstHandled, {}, context->inst_priority);
+  const auto creator = CreatorOf(*context);
+  context->creator = creator;
+  context->inst_request_id = creator->AddInstRequest(context->inst_weight, asset, context->res_path, onInstHandled, {},
+                                                     context->inst_priority);
 }
 
 void ResLoadAndInstHelper::Dispose(const Context& context) {
@@ -75,7 +76,7 @@ void ResLoadAndInstHelper::Dispose(const Context& context) {
       GameObject::Destroy(last.go.Get());
     resources.DecResRef(last.res_path);
   } else if (last.asset.WasSet()) {
-    last.creator->RemoveInstRequest(last.inst_request_id);
+    if (const auto creator = last.creator.lock()) creator->RemoveInstRequest(last.inst_request_id);
     resources.DecResRef(last.res_path);
   } else if (last.load_id > 0) {
     resources.CancelLoad(last.res_path, last.load_id);

@@ -32,7 +32,7 @@ class ResLoadAndInstHelper {
     Handler handler;
     LoadPriority load_priority = LoadPriority::Normal;
     InstPriority inst_priority = InstPriority::Normal;
-    std::shared_ptr<ObjectCreator> creator;  // who has the request for the instance
+    std::weak_ptr<ObjectCreator> creator;  // has the request for the instance, which holds this
 
     std::string ToString() const override { return "LoadContextInfo " + res_path; }
   };

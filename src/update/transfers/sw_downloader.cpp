@@ -220,7 +220,7 @@ bool SWDownloader::Receive(std::string_view bytes) {
     return false;
   }
   if (!_file) OnAnswer();
-  if (std::fwrite(bytes.data(), 1, bytes.size(), _file.get()) != bytes.size()) FailToWrite();
+  if (!bytes.empty() && std::fwrite(bytes.data(), 1, bytes.size(), _file.get()) != bytes.size()) FailToWrite();
   _digest.Add(bytes);
   _size += int64_t(bytes.size());
   if (_size > _mostBytes) {

@@ -143,7 +143,8 @@ TEST(PlayableGraph, BearsHooksThatEndIt) {
   for (const std::function<void(Hostile&)>& act : std::vector<std::function<void(Hostile&)>>{
            [](Hostile& self) { self.Graph().Destroy(); }, [](Hostile& self) { self.Destroy(); },
            [](Hostile& self) { self.Graph().Evaluate(1); }, [](Hostile& self) { self.Graph().Stop(); },
-           [](Hostile& self) { self.Input(0)->Destroy(); }, [](Hostile& self) { self.Input(0)->Connect(0, self); },
+           [](Hostile& self) { if (Playable* input = self.Input(0)) input->Destroy(); },
+           [](Hostile& self) { if (Playable* input = self.Input(0)) input->Connect(0, self); },
            [](Hostile&) { GameObject::DestroyNow(Player::Current().Find("model")); }}) {
     ModelGame game;
     PlayableGraph& graph = PlayableGraph::Create();

@@ -137,8 +137,7 @@ class CommandBuffer {
   void SetGlobalVector(PropertyId id, Vector4 value) { SetGlobal(id, value); }
   void SetGlobalMatrix(PropertyId id, const Matrix4x4& value) { SetGlobal(id, value); }
   void SetGlobalTexture(PropertyId id, TargetId texture) { Add(commands::SetGlobalTexture{id, std::move(texture)}); }
-  void EnableKeyword(std::string keyword) { Add(commands::SetKeyword{std::move(keyword), true}); }
-  void DisableKeyword(std::string keyword) { Add(commands::SetKeyword{std::move(keyword), false}); }
+  void SetKeyword(std::string keyword, bool on) { Add(commands::SetKeyword{std::move(keyword), on}); }
 
   // A target that goes by that name until it is released.
   void GetTemporary(PropertyId id, const TargetDescriptor& descriptor) { Add(commands::GetTemporary{id, descriptor}); }

@@ -21,7 +21,7 @@ void ScriptableRenderer::ClearRenderingState(CommandBuffer& cmd) {
   for (const char* keyword :
        {"_MAIN_LIGHT_SHADOWS", "_MAIN_LIGHT_SHADOWS_CASCADE", "_SHADOWS_SOFT", "_ADDITIONAL_LIGHTS_VERTEX",
         "_ADDITIONAL_LIGHTS", "_MIXED_LIGHTING_SUBTRACTIVE", "LIGHTMAP_SHADOW_MIXING", "SHADOWS_SHADOWMASK"})
-    cmd.DisableKeyword(keyword);
+    cmd.SetKeyword(keyword, false);
 }
 
 void ScriptableRenderer::SetShaderTimeValues(CommandBuffer& cmd) {
@@ -106,8 +106,7 @@ void ScriptableRenderer::SetPerCameraClippingPlaneProperties(CommandBuffer& cmd,
 
 // Which way things turn that always face the camera.
 void ScriptableRenderer::SetPerCameraBillboardProperties(CommandBuffer& cmd, const CameraData& cameraData) {
-  if (Part<QualitySettings>().billboardsFaceCameraPosition) cmd.EnableKeyword("BILLBOARD_FACE_CAMERA_POS");
-  else cmd.DisableKeyword("BILLBOARD_FACE_CAMERA_POS");
+  cmd.SetKeyword("BILLBOARD_FACE_CAMERA_POS", Part<QualitySettings>().billboardsFaceCameraPosition);
   const Matrix4x4& view = cameraData.GetViewMatrix();
   const auto axis = [&](size_t row) { return Vector3{view[row][0], view[row][1], view[row][2]}; };
   const auto normalised = [](Vector3 v, Vector3 otherwise) {

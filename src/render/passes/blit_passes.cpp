@@ -57,9 +57,8 @@ void DepthCopyPass::Execute(RenderContext& context, RenderingData& renderingData
   const ProfilingScope scope(context.device, "CopyDepth");
   CommandBuffer& cmd = renderingData.commandBuffer;
   const CameraData& cameraData = renderingData.cameraData;
-  if (copyToDepth || (_destination.texture && _destination.texture->Format() == PixelFormat::None))
-    cmd.EnableKeyword("_OUTPUT_DEPTH");
-  else cmd.DisableKeyword("_OUTPUT_DEPTH");
+  cmd.SetKeyword("_OUTPUT_DEPTH",
+                 copyToDepth || (_destination.texture && _destination.texture->Format() == PixelFormat::None));
   const bool isUpsideDown = cameraData.IsHandleYFlipped(_source) != cameraData.IsHandleYFlipped(_destination);
   const bool isFinal = cameraData.cameraType == CameraType::Game && _destination == CameraTarget;
   const TargetDescriptor& size = cameraData.cameraTargetDescriptor;

@@ -111,13 +111,10 @@ void ForwardLights::Setup(RenderContext& context, RenderingData& renderingData) 
   cmd.SetGlobalVector("_MainLightColor", main.color);
   SetupAdditionalLightConstants(cmd, renderingData);
 
-  const auto setKeyword = [&](const char* keyword, bool on) {
-    on ? cmd.EnableKeyword(keyword) : cmd.DisableKeyword(keyword);
-  };
   const bool hasMore = lightData.additionalLightsCount > 0;
-  setKeyword("_ADDITIONAL_LIGHTS_VERTEX", hasMore && lightData.shadeAdditionalLightsPerVertex);
-  setKeyword("_ADDITIONAL_LIGHTS", hasMore && !lightData.shadeAdditionalLightsPerVertex);
-  setKeyword("_MIXED_LIGHTING_SUBTRACTIVE",
+  cmd.SetKeyword("_ADDITIONAL_LIGHTS_VERTEX", hasMore && lightData.shadeAdditionalLightsPerVertex);
+  cmd.SetKeyword("_ADDITIONAL_LIGHTS", hasMore && !lightData.shadeAdditionalLightsPerVertex);
+  cmd.SetKeyword("_MIXED_LIGHTING_SUBTRACTIVE",
              lightData.supportsMixedLighting && _mixedLightingSetup == MixedLightingSetup::Subtractive);
   context.Execute(cmd);
   cmd.Clear();

@@ -178,7 +178,7 @@ void MainLightShadowCasterPass::Configure(CommandBuffer&, const TargetDescriptor
 void MainLightShadowCasterPass::Execute(RenderContext& context, RenderingData& renderingData) {
   CommandBuffer& cmd = renderingData.commandBuffer;
   if (_createEmptyShadowmap) {
-    cmd.EnableKeyword("_MAIN_LIGHT_SHADOWS");
+    cmd.SetKeyword("_MAIN_LIGHT_SHADOWS", true);
     cmd.SetGlobalVector("_MainLightShadowParams", {1, 0, 1, 0});
     cmd.SetGlobalVector("_MainLightShadowmapSize", {1, 1, 1, 1});
     context.Execute(cmd);
@@ -218,12 +218,9 @@ void MainLightShadowCasterPass::RenderMainLightCascadeShadowmap(RenderContext& c
   }
 
   const bool isSoft = light.light->shadows == LightShadows::Soft && shadowData.supportsSoftShadows;
-  const auto setKeyword = [&](const char* keyword, bool on) {
-    on ? cmd.EnableKeyword(keyword) : cmd.DisableKeyword(keyword);
-  };
-  setKeyword("_MAIN_LIGHT_SHADOWS", _shadowCasterCascadesCount == 1);
-  setKeyword("_MAIN_LIGHT_SHADOWS_CASCADE", _shadowCasterCascadesCount > 1);
-  setKeyword("_SHADOWS_SOFT", isSoft);
+  cmd.SetKeyword("_MAIN_LIGHT_SHADOWS", _shadowCasterCascadesCount == 1);
+  cmd.SetKeyword("_MAIN_LIGHT_SHADOWS_CASCADE", _shadowCasterCascadesCount > 1);
+  cmd.SetKeyword("_SHADOWS_SOFT", isSoft);
   SetupMainLightShadowReceiverConstants(cmd, *light.light, shadowData);
 }
 

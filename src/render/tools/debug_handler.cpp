@@ -89,8 +89,8 @@ void DebugHandler::SetupShaderProperties(CommandBuffer& cmd, int passIndex) cons
     case Override::Wireframe: color(0); break;
     case Override::SolidWireframe: color(passIndex == 0 ? 1 : 0); break;
     case Override::ShadedWireframe:
-      if (passIndex == 0) cmd.DisableKeyword("DEBUG_DISPLAY");
-      else color(0), cmd.EnableKeyword("DEBUG_DISPLAY");
+      if (passIndex == 1) color(0);
+      cmd.SetKeyword("DEBUG_DISPLAY", passIndex == 1);
       break;
     default: break;
   }

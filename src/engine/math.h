@@ -7,6 +7,8 @@
 #include <optional>
 #include <string_view>
 
+#include "engine/scene/code_names.h"
+
 namespace engine {
 
 inline constexpr float Deg2Rad = std::numbers::pi_v<float> / 180.0f;
@@ -14,7 +16,7 @@ inline constexpr float Rad2Deg = 180.0f / std::numbers::pi_v<float>;
 
 struct Vector2 {
   float x = 0, y = 0;
-  static void Fields(auto& f) { f("x", &Vector2::x); f("y", &Vector2::y); }
+  static void Fields(auto& f) { List<&Vector2::x, &Vector2::y>(f); }
   friend bool operator==(const Vector2&, const Vector2&) = default;
   friend Vector2 operator+(Vector2 a, Vector2 b) { return {a.x + b.x, a.y + b.y}; }
   friend Vector2 operator-(Vector2 a, Vector2 b) { return {a.x - b.x, a.y - b.y}; }
@@ -26,7 +28,7 @@ inline float Dot(Vector2 a, Vector2 b) { return a.x * b.x + a.y * b.y; }
 
 struct Vector3 {
   float x = 0, y = 0, z = 0;
-  static void Fields(auto& f) { f("x", &Vector3::x); f("y", &Vector3::y); f("z", &Vector3::z); }
+  static void Fields(auto& f) { List<&Vector3::x, &Vector3::y, &Vector3::z>(f); }
   friend bool operator==(const Vector3&, const Vector3&) = default;
   friend Vector3 operator+(Vector3 a, Vector3 b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
   friend Vector3 operator-(Vector3 a, Vector3 b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
@@ -48,15 +50,13 @@ inline Vector3 Cross(Vector3 a, Vector3 b) {
 
 struct Vector4 {
   float x = 0, y = 0, z = 0, w = 0;
-  static void Fields(auto& f) {
-    f("x", &Vector4::x); f("y", &Vector4::y); f("z", &Vector4::z); f("w", &Vector4::w);
-  }
+  static void Fields(auto& f) { List<&Vector4::x, &Vector4::y, &Vector4::z, &Vector4::w>(f); }
   friend bool operator==(const Vector4&, const Vector4&) = default;
 };
 
 struct Color {
   float r = 0, g = 0, b = 0, a = 1;
-  static void Fields(auto& f) { f("r", &Color::r); f("g", &Color::g); f("b", &Color::b); f("a", &Color::a); }
+  static void Fields(auto& f) { List<&Color::r, &Color::g, &Color::b, &Color::a>(f); }
   friend bool operator==(const Color&, const Color&) = default;
   // "#ff8000", with two more digits when it isn't opaque; "#f80" for short; or one of the usual names, "orange".
   static std::optional<Color> FromText(std::string_view text);
@@ -76,18 +76,14 @@ inline Color Lerp(const Color& a, const Color& b, float t) {
 
 struct Rect {
   float x = 0, y = 0, width = 0, height = 0;
-  static void Fields(auto& f) {
-    f("x", &Rect::x); f("y", &Rect::y); f("width", &Rect::width); f("height", &Rect::height);
-  }
+  static void Fields(auto& f) { List<&Rect::x, &Rect::y, &Rect::width, &Rect::height>(f); }
   friend bool operator==(const Rect&, const Rect&) = default;
   bool Contains(Vector2 p) const { return p.x >= x && p.x < x + width && p.y >= y && p.y < y + height; }
 };
 
 struct Quaternion {
   float x = 0, y = 0, z = 0, w = 1;
-  static void Fields(auto& f) {
-    f("x", &Quaternion::x); f("y", &Quaternion::y); f("z", &Quaternion::z); f("w", &Quaternion::w);
-  }
+  static void Fields(auto& f) { List<&Quaternion::x, &Quaternion::y, &Quaternion::z, &Quaternion::w>(f); }
   friend bool operator==(const Quaternion&, const Quaternion&) = default;
 
   friend Quaternion operator*(const Quaternion& a, const Quaternion& b) {

@@ -74,26 +74,12 @@ struct ConfiguredFixtureDef : physics::FixtureDef {
 class Box2DBody : public engine::Component {
  public:
   static void Fields(auto& f) {
-    f("fixtures", &Box2DBody::fixtures);
-    f("objID", &Box2DBody::objID);
-    f("configID", &Box2DBody::configID);
-    f("objType", &Box2DBody::objType);
-    f("hp", &Box2DBody::hp);
-    f("keFactor", &Box2DBody::keFactor);
-    f("keDamage", &Box2DBody::keDamage);
-    f("bodyType", &Box2DBody::bodyType);
-    f("mass", &Box2DBody::mass);
-    f("linearDrag", &Box2DBody::linearDrag);
-    f("angularDrag", &Box2DBody::angularDrag);
-    f("fixedRotation", &Box2DBody::fixedRotation);
-    f("gravityScale", &Box2DBody::gravityScale);
-    f("isBullet", &Box2DBody::isBullet);
-    f("isListenPosChange", &Box2DBody::isListenPosChange);
-    f("isListenHpChange", &Box2DBody::isListenHpChange);
-    f("luaCollisionEnterFlag", &Box2DBody::luaCollisionEnterFlag);
-    f("luaCollisionExitFlag", &Box2DBody::luaCollisionExitFlag);
-    f("ignoreDefaultCollisionHP", &Box2DBody::ignoreDefaultCollisionHP);
-    f("ignoreDefaultBoomHP", &Box2DBody::ignoreDefaultBoomHP);
+    engine::List<&Box2DBody::fixtures, &Box2DBody::objID, &Box2DBody::configID, &Box2DBody::objType, &Box2DBody::hp,
+                 &Box2DBody::keFactor, &Box2DBody::keDamage, &Box2DBody::bodyType, &Box2DBody::mass,
+                 &Box2DBody::linearDrag, &Box2DBody::angularDrag, &Box2DBody::fixedRotation, &Box2DBody::gravityScale,
+                 &Box2DBody::isBullet, &Box2DBody::isListenPosChange, &Box2DBody::isListenHpChange,
+                 &Box2DBody::luaCollisionEnterFlag, &Box2DBody::luaCollisionExitFlag,
+                 &Box2DBody::ignoreDefaultCollisionHP, &Box2DBody::ignoreDefaultBoomHP>(f);
   }
 
   // What others treat differently whatever the object's type says.

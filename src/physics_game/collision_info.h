@@ -9,9 +9,7 @@ namespace physics_game {
 
 struct NormalCollisionInfo {
   static void Fields(auto& f) {
-    f("self", &NormalCollisionInfo::self);
-    f("target", &NormalCollisionInfo::target);
-    f("pos", &NormalCollisionInfo::pos);
+    engine::List<&NormalCollisionInfo::self, &NormalCollisionInfo::target, &NormalCollisionInfo::pos>(f);
   }
   engine::Ref<Box2DBody> self, target;  // the target may be missing
   engine::Vector2 pos;  // a place, or an impact's speed and 0
@@ -20,11 +18,8 @@ struct NormalCollisionInfo {
 // Self is the bullet in every event of bullets.
 struct BulletCollisionInfo {
   static void Fields(auto& f) {
-    f("self", &BulletCollisionInfo::self);
-    f("target", &BulletCollisionInfo::target);
-    f("velocity", &BulletCollisionInfo::velocity);
-    f("position", &BulletCollisionInfo::position);
-    f("normal", &BulletCollisionInfo::normal);
+    engine::List<&BulletCollisionInfo::self, &BulletCollisionInfo::target, &BulletCollisionInfo::velocity,
+                 &BulletCollisionInfo::position, &BulletCollisionInfo::normal>(f);
   }
   engine::Ref<Box2DBody> self, target;
   engine::Vector2 velocity, position, normal;

@@ -97,25 +97,12 @@ namespace engine::fields {
 // The field list stands apart from the class, because scripts hold fixtures by handle, not as tables.
 struct StoredFixture : physics_game::FixturePoints {
   static void Fields(auto& f) {
-    f("shapeType", &StoredFixture::shapeType);
-    f("points", &StoredFixture::points);
-    f("boxHalfWidth", &StoredFixture::boxHalfWidth);
-    f("boxHalfHeight", &StoredFixture::boxHalfHeight);
-    f("boxCenter", &StoredFixture::boxCenter);
-    f("circleRadius", &StoredFixture::circleRadius);
-    f("circleCenter", &StoredFixture::circleCenter);
-    f("ellipseSemiMajorAxis", &StoredFixture::ellipseSemiMajorAxis);
-    f("ellipseSemiMinorAxis", &StoredFixture::ellipseSemiMinorAxis);
-    f("ellipseCenter", &StoredFixture::ellipseCenter);
-    f("ellipseRotation", &StoredFixture::ellipseRotation);
-    f("density", &StoredFixture::density);
-    f("friction", &StoredFixture::friction);
-    f("restitution", &StoredFixture::restitution);
-    f("category", &StoredFixture::category);
-    f("collidesWith", &StoredFixture::collidesWith);
-    f("groupIndex", &StoredFixture::groupIndex);
-    f("isSensor", &StoredFixture::isSensor);
-    f("creationScale", &StoredFixture::creationScale);
+    List<&StoredFixture::shapeType, &StoredFixture::points, &StoredFixture::boxHalfWidth, &StoredFixture::boxHalfHeight,
+         &StoredFixture::boxCenter, &StoredFixture::circleRadius, &StoredFixture::circleCenter,
+         &StoredFixture::ellipseSemiMajorAxis, &StoredFixture::ellipseSemiMinorAxis, &StoredFixture::ellipseCenter,
+         &StoredFixture::ellipseRotation, &StoredFixture::density, &StoredFixture::friction,
+         &StoredFixture::restitution, &StoredFixture::category, &StoredFixture::collidesWith,
+         &StoredFixture::groupIndex, &StoredFixture::isSensor, &StoredFixture::creationScale>(f);
   }
 };
 

@@ -13,14 +13,14 @@ namespace physics_game {
 // Texts that a scene hands to the scripts.
 class Box2DCustomData : public engine::Component {
  public:
-  static void Fields(auto& f) { f("stringList", &Box2DCustomData::stringList); }
+  static void Fields(auto& f) { engine::List<&Box2DCustomData::stringList>(f); }
   std::vector<std::string> stringList;
 };
 
 // Shows one of several pictures.
 class Box2DRenderer : public engine::Component {
  public:
-  static void Fields(auto& f) { f("index_to_sprite", &Box2DRenderer::index_to_sprite); }
+  static void Fields(auto& f) { engine::List<&Box2DRenderer::index_to_sprite>(f); }
   std::vector<engine::Ref<engine::Sprite>> index_to_sprite;
   engine::Ref<engine::SpriteRenderer> spRenderer;
 

@@ -13,11 +13,8 @@ namespace ui {
 class CanvasDepth : public engine::Component {
  public:
   static void Fields(auto& f) {
-    f("order", &CanvasDepth::order);
-    f("orderOffset", &CanvasDepth::orderOffset);
-    f("sortingLayerName", &CanvasDepth::sortingLayerName);
-    f("isUI", &CanvasDepth::isUI);
-    f("isParticle", &CanvasDepth::isParticle);
+    engine::List<&CanvasDepth::order, &CanvasDepth::orderOffset, &CanvasDepth::sortingLayerName, &CanvasDepth::isUI,
+                 &CanvasDepth::isParticle>(f);
   }
 
   // Written directly, these wait for the next `UpdateDepth`.

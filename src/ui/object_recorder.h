@@ -14,21 +14,14 @@
 namespace ui {
 
 struct NameAndGO {
-  static void Fields(auto& f) {
-    f("name", &NameAndGO::name);
-    f("go", &NameAndGO::go);
-    f("index", &NameAndGO::index);
-  }
+  static void Fields(auto& f) { engine::List<&NameAndGO::name, &NameAndGO::go, &NameAndGO::index>(f); }
   std::string name;
   engine::Ref<engine::GameObject> go;
   int32_t index = 0;  // its place in the list
 };
 
 struct UILanguageItem {
-  static void Fields(auto& f) {
-    f("key", &UILanguageItem::key);
-    f("value", &UILanguageItem::value);
-  }
+  static void Fields(auto& f) { engine::List<&UILanguageItem::key, &UILanguageItem::value>(f); }
   std::string key, value;
 };
 
@@ -38,10 +31,8 @@ class ObjectRecorder : public engine::Component {
   enum class OP_CODE { SUCCESS, NO_LIST, EXISTED, NOT_EXIST };
 
   static void Fields(auto& f) {
-    f("objs", &ObjectRecorder::objs);
-    f("languages", &ObjectRecorder::languages);
-    f("seprator", &ObjectRecorder::seprator);
-    f("uiParams", &ObjectRecorder::uiParams);
+    engine::List<&ObjectRecorder::objs, &ObjectRecorder::languages, &ObjectRecorder::seprator,
+                 &ObjectRecorder::uiParams>(f);
   }
 
   std::vector<NameAndGO> objs;

@@ -31,7 +31,7 @@ class AnimationHelper : public engine::Component {
 // Tells when an animator has come to another state, by the state's hash. It looks once a frame.
 class AnimatorStateListener : public engine::Component {
  public:
-  static void Fields(auto& f) { f("animator", &AnimatorStateListener::animator); }
+  static void Fields(auto& f) { engine::List<&AnimatorStateListener::animator>(f); }
   using Changed = engine::Callback<void(int32_t state)>;
 
   engine::Ref<engine::Animator> animator;
@@ -49,7 +49,7 @@ class AnimatorStateListener : public engine::Component {
 
 class SkeletonPlayOnActive : public engine::Component {
  public:
-  static void Fields(auto& f) { f("aniName", &SkeletonPlayOnActive::aniName); }
+  static void Fields(auto& f) { engine::List<&SkeletonPlayOnActive::aniName>(f); }
 
   std::string aniName = "idle";
 

@@ -13,7 +13,7 @@ class PlayableAnimation : public PlayablePlayer {
  public:
   static void Fields(auto& f) {
     PlayablePlayer::Fields(f);
-    f("clip", &PlayableAnimation::clip);
+    engine::List<&PlayableAnimation::clip>(f);
   }
 
   engine::Ref<engine::AnimationClip> clip;

@@ -24,10 +24,8 @@ class PlayableAnimator : public PlayablePlayer {
 
   static void Fields(auto& f) {
     PlayablePlayer::Fields(f);
-    f("configName", &PlayableAnimator::configName);
-    f("wrapMode", &PlayableAnimator::wrapMode);
-    f("useCustomFrame", &PlayableAnimator::useCustomFrame);
-    f("customFrame", &PlayableAnimator::customFrame);
+    engine::List<&PlayableAnimator::configName, &PlayableAnimator::wrapMode, &PlayableAnimator::useCustomFrame,
+                 &PlayableAnimator::customFrame>(f);
   }
 
   std::string configName;  // loaded by itself when the prefab has one

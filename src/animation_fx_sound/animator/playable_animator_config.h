@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "engine/scene/code_names.h"
+
 namespace animation_fx_sound {
 
 struct PlayableAnimatorStateConfig {
@@ -15,10 +17,8 @@ struct PlayableAnimatorStateConfig {
   int32_t priority = 0;    // it replaces one with the same hash and a priority that is no greater
 
   static void Fields(auto& f) {
-    f("hashId", &PlayableAnimatorStateConfig::hashId);
-    f("name", &PlayableAnimatorStateConfig::name);
-    f("assetsPath", &PlayableAnimatorStateConfig::assetsPath);
-    f("priority", &PlayableAnimatorStateConfig::priority);
+    engine::List<&PlayableAnimatorStateConfig::hashId, &PlayableAnimatorStateConfig::name,
+                 &PlayableAnimatorStateConfig::assetsPath, &PlayableAnimatorStateConfig::priority>(f);
   }
 };
 
@@ -28,9 +28,8 @@ struct PlayableAnimatorConditionConfig {
   float threshold = 0;
 
   static void Fields(auto& f) {
-    f("parameter", &PlayableAnimatorConditionConfig::parameter);
-    f("mode", &PlayableAnimatorConditionConfig::mode);
-    f("threshold", &PlayableAnimatorConditionConfig::threshold);
+    engine::List<&PlayableAnimatorConditionConfig::parameter, &PlayableAnimatorConditionConfig::mode,
+                 &PlayableAnimatorConditionConfig::threshold>(f);
   }
 };
 
@@ -44,13 +43,11 @@ struct PlayableAnimatorTransitionConfig {
   std::vector<PlayableAnimatorConditionConfig> conditions;
 
   static void Fields(auto& f) {
-    f("fromHash", &PlayableAnimatorTransitionConfig::fromHash);
-    f("toHash", &PlayableAnimatorTransitionConfig::toHash);
-    f("exitTime", &PlayableAnimatorTransitionConfig::exitTime);
-    f("duration", &PlayableAnimatorTransitionConfig::duration);
-    f("offset", &PlayableAnimatorTransitionConfig::offset);
+    engine::List<&PlayableAnimatorTransitionConfig::fromHash, &PlayableAnimatorTransitionConfig::toHash,
+                 &PlayableAnimatorTransitionConfig::exitTime, &PlayableAnimatorTransitionConfig::duration,
+                 &PlayableAnimatorTransitionConfig::offset>(f);
     f("auto", &PlayableAnimatorTransitionConfig::isAuto);
-    f("conditions", &PlayableAnimatorTransitionConfig::conditions);
+    engine::List<&PlayableAnimatorTransitionConfig::conditions>(f);
   }
 };
 
@@ -62,9 +59,8 @@ struct PlayableAnimatorParameterConfig {
   float defaultValue = 0;
 
   static void Fields(auto& f) {
-    f("name", &PlayableAnimatorParameterConfig::name);
-    f("type", &PlayableAnimatorParameterConfig::type);
-    f("defaultValue", &PlayableAnimatorParameterConfig::defaultValue);
+    engine::List<&PlayableAnimatorParameterConfig::name, &PlayableAnimatorParameterConfig::type,
+                 &PlayableAnimatorParameterConfig::defaultValue>(f);
   }
 };
 
@@ -78,12 +74,9 @@ struct PlayableAnimatorConfig {
   std::vector<PlayableAnimatorParameterConfig> parameters;
 
   static void Fields(auto& f) {
-    f("cover", &PlayableAnimatorConfig::cover);
-    f("name", &PlayableAnimatorConfig::name);
-    f("entryHashId", &PlayableAnimatorConfig::entryHashId);
-    f("states", &PlayableAnimatorConfig::states);
-    f("transitions", &PlayableAnimatorConfig::transitions);
-    f("parameters", &PlayableAnimatorConfig::parameters);
+    engine::List<&PlayableAnimatorConfig::cover, &PlayableAnimatorConfig::name, &PlayableAnimatorConfig::entryHashId,
+                 &PlayableAnimatorConfig::states, &PlayableAnimatorConfig::transitions,
+                 &PlayableAnimatorConfig::parameters>(f);
   }
 };
 

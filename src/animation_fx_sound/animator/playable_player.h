@@ -10,9 +10,7 @@ namespace animation_fx_sound {
 class PlayablePlayer : public engine::Component {
  public:
   static void Fields(auto& f) {
-    f("playAutomatically", &PlayablePlayer::playAutomatically);
-    f("animatePhysics", &PlayablePlayer::animatePhysics);
-    f("cullingMode", &PlayablePlayer::cullingMode);
+    engine::List<&PlayablePlayer::playAutomatically, &PlayablePlayer::animatePhysics, &PlayablePlayer::cullingMode>(f);
   }
 
   bool playAutomatically = true;

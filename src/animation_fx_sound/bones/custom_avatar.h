@@ -32,7 +32,7 @@ class SMRBindBone : public engine::Component {
 // Ties all parts of its avatar when it starts, and can set off one trigger on all of the animators.
 class AniAllPlay : public engine::Component {
  public:
-  static void Fields(auto& f) { f("curAni", &AniAllPlay::curAni); }
+  static void Fields(auto& f) { engine::List<&AniAllPlay::curAni>(f); }
 
   std::string curAni;  // set off at the start
   std::vector<engine::Ref<engine::Animator>> anis;

@@ -15,39 +15,17 @@ namespace animation_fx_sound {
 class FlexchainV2 : public engine::Component {
  public:
   static void Fields(auto& f) {
-    f("m_Root", &FlexchainV2::m_Root);
-    f("m_Roots", &FlexchainV2::m_Roots);
-    f("m_UpdateRate", &FlexchainV2::m_UpdateRate);
-    f("m_UpdateMode", &FlexchainV2::m_UpdateMode);
-    f("m_Damping", &FlexchainV2::m_Damping);
-    f("m_DampingDistrib", &FlexchainV2::m_DampingDistrib);
-    f("m_Elasticity", &FlexchainV2::m_Elasticity);
-    f("m_ElasticityDistrib", &FlexchainV2::m_ElasticityDistrib);
-    f("m_Stiffness", &FlexchainV2::m_Stiffness);
-    f("m_StiffnessDistrib", &FlexchainV2::m_StiffnessDistrib);
-    f("m_Inert", &FlexchainV2::m_Inert);
-    f("m_InertDistrib", &FlexchainV2::m_InertDistrib);
-    f("m_Friction", &FlexchainV2::m_Friction);
-    f("m_FrictionDistrib", &FlexchainV2::m_FrictionDistrib);
-    f("m_Radius", &FlexchainV2::m_Radius);
-    f("m_RadiusDistrib", &FlexchainV2::m_RadiusDistrib);
-    f("m_EndLength", &FlexchainV2::m_EndLength);
-    f("m_EndOffset", &FlexchainV2::m_EndOffset);
-    f("m_Gravity", &FlexchainV2::m_Gravity);
-    f("m_Force", &FlexchainV2::m_Force);
-    f("m_BlendWeight", &FlexchainV2::m_BlendWeight);
-    f("m_Colliders", &FlexchainV2::m_Colliders);
-    f("m_Exclusions", &FlexchainV2::m_Exclusions);
-    f("m_Multithread", &FlexchainV2::m_Multithread);
-    f("enableRotateModelDamping", &FlexchainV2::enableRotateModelDamping);
-    f("rotateModelVectorFilter", &FlexchainV2::rotateModelVectorFilter);
-    f("dampingSpeed", &FlexchainV2::dampingSpeed);
-    f("maxRotateSpeedLimit", &FlexchainV2::maxRotateSpeedLimit);
-    f("dampingK", &FlexchainV2::dampingK);
-    f("dampingB", &FlexchainV2::dampingB);
-    f("elasticityK", &FlexchainV2::elasticityK);
-    f("elasticityB", &FlexchainV2::elasticityB);
-    f("rotateLimitCheckTrans", &FlexchainV2::rotateLimitCheckTrans);
+    engine::List<&FlexchainV2::m_Root, &FlexchainV2::m_Roots, &FlexchainV2::m_UpdateRate, &FlexchainV2::m_UpdateMode,
+                 &FlexchainV2::m_Damping, &FlexchainV2::m_DampingDistrib, &FlexchainV2::m_Elasticity,
+                 &FlexchainV2::m_ElasticityDistrib, &FlexchainV2::m_Stiffness, &FlexchainV2::m_StiffnessDistrib,
+                 &FlexchainV2::m_Inert, &FlexchainV2::m_InertDistrib, &FlexchainV2::m_Friction,
+                 &FlexchainV2::m_FrictionDistrib, &FlexchainV2::m_Radius, &FlexchainV2::m_RadiusDistrib,
+                 &FlexchainV2::m_EndLength, &FlexchainV2::m_EndOffset, &FlexchainV2::m_Gravity, &FlexchainV2::m_Force,
+                 &FlexchainV2::m_BlendWeight, &FlexchainV2::m_Colliders, &FlexchainV2::m_Exclusions,
+                 &FlexchainV2::m_Multithread, &FlexchainV2::enableRotateModelDamping,
+                 &FlexchainV2::rotateModelVectorFilter, &FlexchainV2::dampingSpeed, &FlexchainV2::maxRotateSpeedLimit,
+                 &FlexchainV2::dampingK, &FlexchainV2::dampingB, &FlexchainV2::elasticityK, &FlexchainV2::elasticityB,
+                 &FlexchainV2::rotateLimitCheckTrans>(f);
   }
   enum class UpdateMode { Normal };
 

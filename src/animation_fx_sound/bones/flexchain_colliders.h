@@ -10,9 +10,8 @@ namespace animation_fx_sound {
 class FlexchainColliderBaseV2 : public engine::Component {
  public:
   static void Fields(auto& f) {
-    f("m_Direction", &FlexchainColliderBaseV2::m_Direction);
-    f("m_Center", &FlexchainColliderBaseV2::m_Center);
-    f("m_Bound", &FlexchainColliderBaseV2::m_Bound);
+    engine::List<&FlexchainColliderBaseV2::m_Direction, &FlexchainColliderBaseV2::m_Center,
+                 &FlexchainColliderBaseV2::m_Bound>(f);
   }
   enum class Direction { X, Y, Z };
   enum class Bound { Outside, Inside };
@@ -33,9 +32,7 @@ class FlexchainColliderV2 : public FlexchainColliderBaseV2 {
  public:
   static void Fields(auto& f) {
     FlexchainColliderBaseV2::Fields(f);
-    f("m_Radius", &FlexchainColliderV2::m_Radius);
-    f("m_Height", &FlexchainColliderV2::m_Height);
-    f("m_Radius2", &FlexchainColliderV2::m_Radius2);
+    engine::List<&FlexchainColliderV2::m_Radius, &FlexchainColliderV2::m_Height, &FlexchainColliderV2::m_Radius2>(f);
   }
   float m_Radius = 0.5f;
   float m_Height = 0;   // of a capsule, ends included

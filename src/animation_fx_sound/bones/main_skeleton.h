@@ -13,17 +13,14 @@ namespace animation_fx_sound {
 struct SkeletonBone {
   std::string name;
   engine::Ref<engine::Transform> boneTransform;
-  static void Fields(auto& f) { f("name", &SkeletonBone::name); f("boneTransform", &SkeletonBone::boneTransform); }
+  static void Fields(auto& f) { engine::List<&SkeletonBone::name, &SkeletonBone::boneTransform>(f); }
 };
 
 using BoneDict = std::map<std::string, engine::Ref<engine::Transform>>;
 
 class MainSkeleton : public engine::Component {
  public:
-  static void Fields(auto& f) {
-    f("skeletonBoneRoot", &MainSkeleton::skeletonBoneRoot);
-    f("skeletonBones", &MainSkeleton::skeletonBones);
-  }
+  static void Fields(auto& f) { engine::List<&MainSkeleton::skeletonBoneRoot, &MainSkeleton::skeletonBones>(f); }
 
   engine::Ref<engine::Transform> skeletonBoneRoot;  // kept for content
   std::vector<SkeletonBone> skeletonBones;          // the first one of a name counts

@@ -14,14 +14,10 @@ namespace animation_fx_sound {
 class ShellInstanceController : public engine::Component {
  public:
   static void Fields(auto& f) {
-    f("renderObject", &ShellInstanceController::renderObject);
-    f("disableWhenRun", &ShellInstanceController::disableWhenRun);
-    f("forceLookInMiniGame", &ShellInstanceController::forceLookInMiniGame);
-    f("layerCount", &ShellInstanceController::layerCount);
-    f("isSkinMeshRender", &ShellInstanceController::isSkinMeshRender);
-    f("furSwing", &ShellInstanceController::furSwing);
-    f("furTenacity", &ShellInstanceController::furTenacity);
-    f("renderqueueInc", &ShellInstanceController::renderqueueInc);
+    engine::List<&ShellInstanceController::renderObject, &ShellInstanceController::disableWhenRun,
+                 &ShellInstanceController::forceLookInMiniGame, &ShellInstanceController::layerCount,
+                 &ShellInstanceController::isSkinMeshRender, &ShellInstanceController::furSwing,
+                 &ShellInstanceController::furTenacity, &ShellInstanceController::renderqueueInc>(f);
   }
 
   engine::Ref<engine::GameObject> renderObject;  // what is drawn as fur

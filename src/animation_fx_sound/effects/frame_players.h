@@ -15,18 +15,14 @@ namespace animation_fx_sound {
 struct PlayClipInfo {
   int startSleepFrame = 0, clipFrame = 16, endSleepFrame = 0;
   static void Fields(auto& f) {
-    f("startSleepFrame", &PlayClipInfo::startSleepFrame);
-    f("clipFrame", &PlayClipInfo::clipFrame);
-    f("endSleepFrame", &PlayClipInfo::endSleepFrame);
+    engine::List<&PlayClipInfo::startSleepFrame, &PlayClipInfo::clipFrame, &PlayClipInfo::endSleepFrame>(f);
   }
 };
 
 class IFramePlayer : public engine::Component {
  public:
   static void Fields(auto& f) {
-    f("frameUpdateDuration", &IFramePlayer::frameUpdateDuration);
-    f("isLoop", &IFramePlayer::isLoop);
-    f("playInfo", &IFramePlayer::playInfo);
+    engine::List<&IFramePlayer::frameUpdateDuration, &IFramePlayer::isLoop, &IFramePlayer::playInfo>(f);
   }
 
   float frameUpdateDuration = 0.3f;  // seconds a step
@@ -68,7 +64,7 @@ class FramePlayer_Sprite : public IFramePlayer {
  public:
   static void Fields(auto& f) {
     IFramePlayer::Fields(f);
-    f("spriteList", &FramePlayer_Sprite::spriteList);
+    engine::List<&FramePlayer_Sprite::spriteList>(f);
   }
 
   std::vector<engine::Ref<engine::Sprite>> spriteList;

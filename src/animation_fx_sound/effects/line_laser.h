@@ -14,21 +14,11 @@ enum class LaserType { Default, Lighting, Bezier };
 class LineLaser : public engine::Component {
  public:
   static void Fields(auto& f) {
-    f("type", &LineLaser::type);
-    f("startTrans", &LineLaser::startTrans);
-    f("targetTrans", &LineLaser::targetTrans);
-    f("moveSpeed", &LineLaser::moveSpeed);
-    f("isNeedMove", &LineLaser::isNeedMove);
-    f("mainTextureLength", &LineLaser::mainTextureLength);
-    f("noiseTextureLength", &LineLaser::noiseTextureLength);
-    f("mainTextureOffset", &LineLaser::mainTextureOffset);
-    f("noiseTextureOffset", &LineLaser::noiseTextureOffset);
-    f("yOffset", &LineLaser::yOffset);
-    f("detail", &LineLaser::detail);
-    f("displacement", &LineLaser::displacement);
-    f("dirOffset", &LineLaser::dirOffset);
-    f("veticalOffset", &LineLaser::veticalOffset);
-    f("vertexCount", &LineLaser::vertexCount);
+    engine::List<&LineLaser::type, &LineLaser::startTrans, &LineLaser::targetTrans, &LineLaser::moveSpeed,
+                 &LineLaser::isNeedMove, &LineLaser::mainTextureLength, &LineLaser::noiseTextureLength,
+                 &LineLaser::mainTextureOffset, &LineLaser::noiseTextureOffset, &LineLaser::yOffset, &LineLaser::detail,
+                 &LineLaser::displacement, &LineLaser::dirOffset, &LineLaser::veticalOffset, &LineLaser::vertexCount>(
+        f);
   }
 
   LaserType type = LaserType::Default;

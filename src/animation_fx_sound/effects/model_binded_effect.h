@@ -38,13 +38,10 @@ struct ModelEffectDetailData {
   std::string effPath;      // empty for an object of the model
   engine::Vector3 position, rotation;
   static void Fields(auto& f) {
-    f("effectName", &ModelEffectDetailData::effectName);
-    f("parentName", &ModelEffectDetailData::parentName);
-    f("startFrame", &ModelEffectDetailData::startFrame);
-    f("finishFrame", &ModelEffectDetailData::finishFrame);
-    f("effPath", &ModelEffectDetailData::effPath);
-    f("position", &ModelEffectDetailData::position);
-    f("rotation", &ModelEffectDetailData::rotation);
+    engine::List<&ModelEffectDetailData::effectName, &ModelEffectDetailData::parentName,
+                 &ModelEffectDetailData::startFrame, &ModelEffectDetailData::finishFrame,
+                 &ModelEffectDetailData::effPath, &ModelEffectDetailData::position, &ModelEffectDetailData::rotation>(
+        f);
   }
 
   bool IsAsync() const { return !parentName.empty() && !effPath.empty(); }
@@ -53,23 +50,20 @@ struct ModelEffectDetailData {
 struct ClipNameToEffectData {
   std::string clipName;  // of equal ones the first counts
   std::vector<ModelEffectDetailData> effects;
-  static void Fields(auto& f) {
-    f("clipName", &ClipNameToEffectData::clipName);
-    f("effects", &ClipNameToEffectData::effects);
-  }
+  static void Fields(auto& f) { engine::List<&ClipNameToEffectData::clipName, &ClipNameToEffectData::effects>(f); }
 };
 
 class ModelEffectDatas : public engine::AssetOf<ModelEffectDatas> {
  public:
   static constexpr const char* KindName = "modelEffects";
-  static void Fields(auto& f) { f("datas", &ModelEffectDatas::datas); }
+  static void Fields(auto& f) { engine::List<&ModelEffectDatas::datas>(f); }
 
   std::vector<ClipNameToEffectData> datas;
 };
 
 class ModelBindedEffect : public engine::Component {
  public:
-  static void Fields(auto& f) { f("effectData", &ModelBindedEffect::effectData); }
+  static void Fields(auto& f) { engine::List<&ModelBindedEffect::effectData>(f); }
 
   engine::Ref<ModelEffectDatas> effectData;
   engine::Callback<void(engine::GameObject* effect)> onLoadRes;  // may do anything

@@ -31,10 +31,8 @@ enum class SimpleAnimateType { TRANSLATION, SCALE, ROTATION };
 class SimpleAnimate : public engine::Component {
  public:
   static void Fields(auto& f) {
-    f("animType", &SimpleAnimate::animType);
-    f("speed", &SimpleAnimate::speed);
-    f("cycleTime", &SimpleAnimate::cycleTime);
-    f("unscaleFlag", &SimpleAnimate::unscaleFlag);
+    engine::List<&SimpleAnimate::animType, &SimpleAnimate::speed, &SimpleAnimate::cycleTime,
+                 &SimpleAnimate::unscaleFlag>(f);
     f("_tm", &SimpleAnimate::_tm);
   }
 
@@ -57,7 +55,7 @@ class SimpleAnimate : public engine::Component {
 // leaps up when the bottle moves, and dies away. Bottles that share a material show the last one's.
 class LiquidVolumeBox : public engine::Component {
  public:
-  static void Fields(auto& f) { f("bottleBox", &LiquidVolumeBox::bottleBox); }
+  static void Fields(auto& f) { engine::List<&LiquidVolumeBox::bottleBox>(f); }
 
   engine::Ref<engine::BoxCollider> bottleBox;  // null = the one on its object
 
@@ -76,7 +74,7 @@ class LiquidVolumeBox : public engine::Component {
 class SceneSHAsset : public engine::AssetOf<SceneSHAsset> {
  public:
   static constexpr const char* KindName = "sceneLight";
-  static void Fields(auto& f) { f("sh", &SceneSHAsset::sh); }
+  static void Fields(auto& f) { engine::List<&SceneSHAsset::sh>(f); }
   engine::SphericalHarmonics sh;
 };
 
@@ -84,7 +82,7 @@ class SceneSHAsset : public engine::AssetOf<SceneSHAsset> {
 // light for the scene's.
 class IndirDiffLight : public engine::Component {
  public:
-  static void Fields(auto& f) { f("shAsset", &IndirDiffLight::shAsset); }
+  static void Fields(auto& f) { engine::List<&IndirDiffLight::shAsset>(f); }
 
   engine::Ref<SceneSHAsset> shAsset;  // null = the scene's light stays, but nothing else changes it
 

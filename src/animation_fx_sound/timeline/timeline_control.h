@@ -12,7 +12,7 @@ class TimelineControl : public engine::Component {
  public:
   static void Fields(auto& f) {
     f("director", &TimelineControl::m_director);
-    f("timeScale", &TimelineControl::timeScale);
+    engine::List<&TimelineControl::timeScale>(f);
   }
 
   engine::Ref<engine::TimelineDirector> m_director;

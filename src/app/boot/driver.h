@@ -44,13 +44,8 @@ class Driver : public engine::Component {
   static constexpr const char* STARTGAME_NAME = "GRUM.UMain";
 
   static void Fields(auto& f) {
-    f("themeParkName", &Driver::themeParkName);
-    f("themeParkMapContent", &Driver::themeParkMapContent);
-    f("themeParkCustomContent", &Driver::themeParkCustomContent);
-    f("isLoadDll", &Driver::isLoadDll);
-    f("isCheckUpdate", &Driver::isCheckUpdate);
-    f("isClearPersistentData", &Driver::isClearPersistentData);
-    f("uDriverRoot", &Driver::uDriverRoot);
+    engine::List<&Driver::themeParkName, &Driver::themeParkMapContent, &Driver::themeParkCustomContent,
+                 &Driver::isLoadDll, &Driver::isCheckUpdate, &Driver::isClearPersistentData, &Driver::uDriverRoot>(f);
   }
 
   std::string themeParkName = "mmo", themeParkMapContent = "cn", themeParkCustomContent;

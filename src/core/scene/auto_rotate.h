@@ -8,7 +8,7 @@ namespace core {
 
 class AutoRotate : public engine::Component {
  public:
-  static void Fields(auto& f) { f("speed", &AutoRotate::speed); f("need_rotate", &AutoRotate::need_rotate); }
+  static void Fields(auto& f) { engine::List<&AutoRotate::speed, &AutoRotate::need_rotate>(f); }
 
   float speed = 90;  // degrees per second
   bool need_rotate = true;

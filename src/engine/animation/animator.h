@@ -17,11 +17,7 @@ struct AnimatorState {
   std::string name;
   Ref<AnimationClip> clip;
   std::string trigger;  // begins it, whichever state is shown
-  static void Fields(auto& f) {
-    f("name", &AnimatorState::name);
-    f("clip", &AnimatorState::clip);
-    f("trigger", &AnimatorState::trigger);
-  }
+  static void Fields(auto& f) { List<&AnimatorState::name, &AnimatorState::clip, &AnimatorState::trigger>(f); }
 };
 
 enum class AnimatorUpdateMode { Normal, AnimatePhysics, UnscaledTime };
@@ -31,10 +27,7 @@ enum class AnimatorCullingMode { AlwaysAnimate, CullUpdateTransforms, CullComple
 class Animator : public Component {
  public:
   static void Fields(auto& f) {
-    f("states", &Animator::states);
-    f("updateMode", &Animator::updateMode);
-    f("cullingMode", &Animator::cullingMode);
-    f("speed", &Animator::speed);
+    List<&Animator::states, &Animator::updateMode, &Animator::cullingMode, &Animator::speed>(f);
   }
 
   std::vector<AnimatorState> states;  // the first one is shown until another is asked for

@@ -22,12 +22,7 @@ struct ClipCurve {
   std::string type;      // of the component; empty = the object's transform
   std::string property;
   AnimationCurve curve;
-  static void Fields(auto& f) {
-    f("path", &ClipCurve::path);
-    f("type", &ClipCurve::type);
-    f("property", &ClipCurve::property);
-    f("curve", &ClipCurve::curve);
-  }
+  static void Fields(auto& f) { List<&ClipCurve::path, &ClipCurve::type, &ClipCurve::property, &ClipCurve::curve>(f); }
 };
 
 enum class ClipWrapMode { Default, Once, Loop, PingPong = 4, ClampForever = 8 };  // Default = Once
@@ -36,10 +31,7 @@ class AnimationClip : public AssetOf<AnimationClip> {
  public:
   static constexpr const char* KindName = "animation";
   static void Fields(auto& f) {
-    f("curves", &AnimationClip::curves);
-    f("wrapMode", &AnimationClip::wrapMode);
-    f("loop", &AnimationClip::loop);
-    f("frameRate", &AnimationClip::frameRate);
+    List<&AnimationClip::curves, &AnimationClip::wrapMode, &AnimationClip::loop, &AnimationClip::frameRate>(f);
   }
 
   std::vector<ClipCurve> curves;
@@ -73,11 +65,7 @@ struct AnimationState {
 
 class Animation : public Component {
  public:
-  static void Fields(auto& f) {
-    f("clip", &Animation::clip);
-    f("clips", &Animation::_clips);
-    f("playAutomatically", &Animation::playAutomatically);
-  }
+  static void Fields(auto& f) { List<&Animation::clip, &Animation::_clips, &Animation::playAutomatically>(f); }
 
   Ref<AnimationClip> clip;  // the one that plays when none is named; else the first of `clips`
   bool playAutomatically = true;

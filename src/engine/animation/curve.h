@@ -11,17 +11,14 @@ struct CurveKey {
   float time = 0, value = 0;
   float inTangent = 0, outTangent = 0;  // slopes; an infinite one makes a step
   static void Fields(auto& f) {
-    f("time", &CurveKey::time);
-    f("value", &CurveKey::value);
-    f("inTangent", &CurveKey::inTangent);
-    f("outTangent", &CurveKey::outTangent);
+    List<&CurveKey::time, &CurveKey::value, &CurveKey::inTangent, &CurveKey::outTangent>(f);
   }
   friend bool operator==(const CurveKey&, const CurveKey&) = default;
 };
 
 class AnimationCurve {
  public:
-  static void Fields(auto& f) { f("keys", &AnimationCurve::keys); }
+  static void Fields(auto& f) { List<&AnimationCurve::keys>(f); }
   AnimationCurve() = default;
   AnimationCurve(std::vector<CurveKey> given) : keys(std::move(given)) {}
   static AnimationCurve Linear(float startTime, float startValue, float endTime, float endValue);
@@ -41,13 +38,13 @@ class Gradient {
   struct ColorKey {
     Color color;
     float time = 0;
-    static void Fields(auto& f) { f("color", &ColorKey::color); f("time", &ColorKey::time); }
+    static void Fields(auto& f) { List<&ColorKey::color, &ColorKey::time>(f); }
   };
   struct AlphaKey {
     float alpha = 1, time = 0;
-    static void Fields(auto& f) { f("alpha", &AlphaKey::alpha); f("time", &AlphaKey::time); }
+    static void Fields(auto& f) { List<&AlphaKey::alpha, &AlphaKey::time>(f); }
   };
-  static void Fields(auto& f) { f("colorKeys", &Gradient::colorKeys); f("alphaKeys", &Gradient::alphaKeys); }
+  static void Fields(auto& f) { List<&Gradient::colorKeys, &Gradient::alphaKeys>(f); }
 
   std::vector<ColorKey> colorKeys;
   std::vector<AlphaKey> alphaKeys;

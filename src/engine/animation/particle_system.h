@@ -10,11 +10,8 @@ class ParticleSystem : public Renderer {
  public:
   static void Fields(auto& f) {
     Renderer::Fields(f);
-    f("startColor", &ParticleSystem::startColor);
-    f("shapeMeshRenderer", &ParticleSystem::shapeMeshRenderer);
-    f("duration", &ParticleSystem::duration);
-    f("startLifetime", &ParticleSystem::startLifetime);
-    f("simulationSpeed", &ParticleSystem::simulationSpeed);
+    List<&ParticleSystem::startColor, &ParticleSystem::shapeMeshRenderer, &ParticleSystem::duration,
+         &ParticleSystem::startLifetime, &ParticleSystem::simulationSpeed>(f);
   }
 
   Color startColor{1, 1, 1, 1};
@@ -57,7 +54,7 @@ class ParticleSystem : public Renderer {
 // Shows the particle systems below it on a canvas.
 class UiParticle : public Component {
  public:
-  static void Fields(auto& f) { f("scale3D", &UiParticle::scale3D); }
+  static void Fields(auto& f) { List<&UiParticle::scale3D>(f); }
 
   Vector3 scale3D{1, 1, 1};
 

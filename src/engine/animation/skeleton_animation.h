@@ -11,7 +11,7 @@ namespace engine {
 
 class SkeletonAnimation : public Component {
  public:
-  static void Fields(auto& f) { f("timeScale", &SkeletonAnimation::timeScale); }
+  static void Fields(auto& f) { List<&SkeletonAnimation::timeScale>(f); }
 
   struct Track {
     std::string animation;

@@ -22,9 +22,7 @@ struct TimelineClip {
   Ref<AnimationClip> animation;
   std::string TrackTargetObject;  // of event tracks: who is to play, else the track's own object
   static void Fields(auto& f) {
-    f("start", &TimelineClip::start);
-    f("duration", &TimelineClip::duration);
-    f("animation", &TimelineClip::animation);
+    List<&TimelineClip::start, &TimelineClip::duration, &TimelineClip::animation>(f);
     f("target", &TimelineClip::TrackTargetObject);
   }
 
@@ -46,12 +44,8 @@ struct TimelineTrack {
   std::vector<TimelineClip> clips;
   std::vector<TimelineTrack> tracks;  // of a group
   static void Fields(auto& f) {
-    f("name", &TimelineTrack::name);
-    f("type", &TimelineTrack::type);
-    f("component", &TimelineTrack::component);
-    f("muted", &TimelineTrack::muted);
-    f("clips", &TimelineTrack::clips);
-    f("tracks", &TimelineTrack::tracks);
+    List<&TimelineTrack::name, &TimelineTrack::type, &TimelineTrack::component, &TimelineTrack::muted,
+         &TimelineTrack::clips, &TimelineTrack::tracks>(f);
   }
 
   // The last one that has begun, else the first; null without clips.
@@ -61,7 +55,7 @@ struct TimelineTrack {
 class Timeline : public AssetOf<Timeline> {
  public:
   static constexpr const char* KindName = "timeline";
-  static void Fields(auto& f) { f("tracks", &Timeline::tracks); }
+  static void Fields(auto& f) { List<&Timeline::tracks>(f); }
 
   std::vector<TimelineTrack> tracks;
 

@@ -24,18 +24,11 @@ class TimelineDirector : public Component {
   struct Binding {
     std::string track;
     Ref<GameObject> object;
-    static void Fields(auto& f) {
-      f("track", &Binding::track);
-      f("object", &Binding::object);
-    }
+    static void Fields(auto& f) { List<&Binding::track, &Binding::object>(f); }
   };
   static void Fields(auto& f) {
-    f("timeline", &TimelineDirector::timeline);
-    f("playOnAwake", &TimelineDirector::playOnAwake);
-    f("updateMode", &TimelineDirector::updateMode);
-    f("wrapMode", &TimelineDirector::wrapMode);
-    f("initialTime", &TimelineDirector::initialTime);
-    f("bindings", &TimelineDirector::_bindings);
+    List<&TimelineDirector::timeline, &TimelineDirector::playOnAwake, &TimelineDirector::updateMode,
+         &TimelineDirector::wrapMode, &TimelineDirector::initialTime, &TimelineDirector::_bindings>(f);
   }
 
   Ref<Timeline> timeline;

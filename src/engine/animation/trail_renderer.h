@@ -11,14 +11,9 @@ class TrailRenderer : public Renderer {
  public:
   static void Fields(auto& f) {
     Renderer::Fields(f);
-    f("time", &TrailRenderer::time);
-    f("widthMultiplier", &TrailRenderer::widthMultiplier);
-    f("widthCurve", &TrailRenderer::widthCurve);
-    f("startColor", &TrailRenderer::startColor);
-    f("endColor", &TrailRenderer::endColor);
-    f("minVertexDistance", &TrailRenderer::minVertexDistance);
-    f("capVertices", &TrailRenderer::capVertices);
-    f("cornerVertices", &TrailRenderer::cornerVertices);
+    List<&TrailRenderer::time, &TrailRenderer::widthMultiplier, &TrailRenderer::widthCurve, &TrailRenderer::startColor,
+         &TrailRenderer::endColor, &TrailRenderer::minVertexDistance, &TrailRenderer::capVertices,
+         &TrailRenderer::cornerVertices>(f);
   }
 
   float time = 5;  // seconds until a point of it is gone

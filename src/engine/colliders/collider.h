@@ -23,7 +23,7 @@ class Collider : public Component {
 
 class BoxCollider : public Collider {
  public:
-  static void Fields(auto& f) { f("center", &BoxCollider::center); f("size", &BoxCollider::size); }
+  static void Fields(auto& f) { List<&BoxCollider::center, &BoxCollider::size>(f); }
 
   Vector3 center, size{1, 1, 1};
   std::optional<float> Enter(const Ray& ray) const override;
@@ -31,7 +31,7 @@ class BoxCollider : public Collider {
 
 class SphereCollider : public Collider {
  public:
-  static void Fields(auto& f) { f("center", &SphereCollider::center); f("radius", &SphereCollider::radius); }
+  static void Fields(auto& f) { List<&SphereCollider::center, &SphereCollider::radius>(f); }
 
   Vector3 center;
   float radius = 0.5f;
@@ -41,7 +41,7 @@ class SphereCollider : public Collider {
 // Its triangles are solid from their front only.
 class MeshCollider : public Collider {
  public:
-  static void Fields(auto& f) { f("mesh", &MeshCollider::mesh); }
+  static void Fields(auto& f) { List<&MeshCollider::mesh>(f); }
 
   Ref<Mesh> mesh;
   std::optional<float> Enter(const Ray& ray) const override;
@@ -50,11 +50,7 @@ class MeshCollider : public Collider {
 // What a body would move by; nothing simulates it.
 class Rigidbody : public Component {
  public:
-  static void Fields(auto& f) {
-    f("useGravity", &Rigidbody::useGravity);
-    f("isKinematic", &Rigidbody::isKinematic);
-    f("mass", &Rigidbody::mass);
-  }
+  static void Fields(auto& f) { List<&Rigidbody::useGravity, &Rigidbody::isKinematic, &Rigidbody::mass>(f); }
 
   bool useGravity = true, isKinematic = false;
   float mass = 1;

@@ -17,10 +17,7 @@ class Rigidbody2D;
 class PhysicsMaterial2D : public AssetOf<PhysicsMaterial2D> {
  public:
   static constexpr const char* KindName = "physicsMaterial2D";
-  static void Fields(auto& f) {
-    f("friction", &PhysicsMaterial2D::friction);
-    f("bounciness", &PhysicsMaterial2D::bounciness);
-  }
+  static void Fields(auto& f) { List<&PhysicsMaterial2D::friction, &PhysicsMaterial2D::bounciness>(f); }
   float friction = 0.4f, bounciness = 0;
 };
 
@@ -41,11 +38,7 @@ struct Outline2D {
 
 class Collider2D : public Component {
  public:
-  static void Fields(auto& f) {
-    f("offset", &Collider2D::offset);
-    f("isTrigger", &Collider2D::isTrigger);
-    f("sharedMaterial", &Collider2D::sharedMaterial);
-  }
+  static void Fields(auto& f) { List<&Collider2D::offset, &Collider2D::isTrigger, &Collider2D::sharedMaterial>(f); }
 
   Vector2 offset;          // of the whole shape, in local coordinates
   bool isTrigger = false;  // it tells who comes, and stops nobody
@@ -77,7 +70,10 @@ class Collider2D : public Component {
 // Stays round when its object is scaled unevenly: the larger scale counts.
 class CircleCollider2D : public Collider2D {
  public:
-  static void Fields(auto& f) { Collider2D::Fields(f); f("radius", &CircleCollider2D::radius); }
+  static void Fields(auto& f) {
+    Collider2D::Fields(f);
+    List<&CircleCollider2D::radius>(f);
+  }
 
   float radius = 0.5f;
 
@@ -87,7 +83,10 @@ class CircleCollider2D : public Collider2D {
 
 class BoxCollider2D : public Collider2D {
  public:
-  static void Fields(auto& f) { Collider2D::Fields(f); f("size", &BoxCollider2D::size); }
+  static void Fields(auto& f) {
+    Collider2D::Fields(f);
+    List<&BoxCollider2D::size>(f);
+  }
 
   Vector2 size{1, 1};
 
@@ -98,7 +97,10 @@ class BoxCollider2D : public Collider2D {
 // A wall without thickness, solid from both sides.
 class EdgeCollider2D : public Collider2D {
  public:
-  static void Fields(auto& f) { Collider2D::Fields(f); f("points", &EdgeCollider2D::points); }
+  static void Fields(auto& f) {
+    Collider2D::Fields(f);
+    List<&EdgeCollider2D::points>(f);
+  }
 
   std::vector<Vector2> points{{-0.5f, 0}, {0.5f, 0}};  // in local coordinates
 

@@ -29,12 +29,8 @@ class Rigidbody2D : public Component {
   enum class BodyType { Dynamic, Kinematic };
 
   static void Fields(auto& f) {
-    f("bodyType", &Rigidbody2D::bodyType);
-    f("simulated", &Rigidbody2D::simulated);
-    f("mass", &Rigidbody2D::mass);
-    f("drag", &Rigidbody2D::drag);
-    f("gravityScale", &Rigidbody2D::gravityScale);
-    f("continuous", &Rigidbody2D::continuous);
+    List<&Rigidbody2D::bodyType, &Rigidbody2D::simulated, &Rigidbody2D::mass, &Rigidbody2D::drag,
+         &Rigidbody2D::gravityScale, &Rigidbody2D::continuous>(f);
   }
 
   BodyType bodyType = BodyType::Dynamic;  // a kinematic one is moved by its transform only

@@ -14,7 +14,7 @@ class PolygonCollider2D : public Collider2D {
  public:
   static void Fields(auto& f) {
     Collider2D::Fields(f);
-    f("points", &PolygonCollider2D::points);
+    List<&PolygonCollider2D::points>(f);
   }
 
   std::vector<Vector2> points;  // in local coordinates, in a row; the last one leads back to the first

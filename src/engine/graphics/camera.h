@@ -27,19 +27,9 @@ enum class OpaqueSortMode { Default, FrontToBack, NoDistanceSort };
 class Camera : public Component {
  public:
   static void Fields(auto& f) {
-    f("orthographic", &Camera::orthographic);
-    f("orthographicSize", &Camera::orthographicSize);
-    f("fieldOfView", &Camera::fieldOfView);
-    f("nearClipPlane", &Camera::nearClipPlane);
-    f("farClipPlane", &Camera::farClipPlane);
-    f("depth", &Camera::depth);
-    f("cullingMask", &Camera::cullingMask);
-    f("clearFlags", &Camera::clearFlags);
-    f("backgroundColor", &Camera::backgroundColor);
-    f("rect", &Camera::rect);
-    f("targetTexture", &Camera::targetTexture);
-    f("allowHDR", &Camera::allowHDR);
-    f("allowMSAA", &Camera::allowMSAA);
+    List<&Camera::orthographic, &Camera::orthographicSize, &Camera::fieldOfView, &Camera::nearClipPlane,
+         &Camera::farClipPlane, &Camera::depth, &Camera::cullingMask, &Camera::clearFlags, &Camera::backgroundColor,
+         &Camera::rect, &Camera::targetTexture, &Camera::allowHDR, &Camera::allowMSAA>(f);
   }
 
   bool orthographic = false;

@@ -24,9 +24,7 @@ namespace engine {
 class Drawable : public Component {
  public:
   static void Fields(auto& f) {
-    f("sortingLayerName", &Drawable::sortingLayerName);
-    f("sortingOrder", &Drawable::sortingOrder);
-    f("rendererPriority", &Drawable::rendererPriority);
+    List<&Drawable::sortingLayerName, &Drawable::sortingOrder, &Drawable::rendererPriority>(f);
   }
 
   std::string sortingLayerName = "Default";  // one of `SortingLayers`

@@ -13,7 +13,7 @@ namespace engine {
 struct Color;
 
 struct Color32 {
-  static void Fields(auto& f) { f("r", &Color32::r); f("g", &Color32::g); f("b", &Color32::b); f("a", &Color32::a); }
+  static void Fields(auto& f) { List<&Color32::r, &Color32::g, &Color32::b, &Color32::a>(f); }
   uint8_t r = 0, g = 0, b = 0, a = 255;
   static std::optional<Color32> FromText(std::string_view text);  // as of Color
   friend bool operator==(const Color32&, const Color32&) = default;

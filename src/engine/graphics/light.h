@@ -14,17 +14,9 @@ enum class MixedLighting { IndirectOnly, Shadowmask, Subtractive };
 class Light : public Component {
  public:
   static void Fields(auto& f) {
-    f("type", &Light::type);
-    f("color", &Light::color);
-    f("intensity", &Light::intensity);
-    f("range", &Light::range);
-    f("spotAngle", &Light::spotAngle);
-    f("innerSpotAngle", &Light::innerSpotAngle);
-    f("shadows", &Light::shadows);
-    f("shadowStrength", &Light::shadowStrength);
-    f("shadowBias", &Light::shadowBias);
-    f("shadowNormalBias", &Light::shadowNormalBias);
-    f("shadowNearPlane", &Light::shadowNearPlane);
+    List<&Light::type, &Light::color, &Light::intensity, &Light::range, &Light::spotAngle, &Light::innerSpotAngle,
+         &Light::shadows, &Light::shadowStrength, &Light::shadowBias, &Light::shadowNormalBias,
+         &Light::shadowNearPlane>(f);
   }
 
   LightType type = LightType::Point;

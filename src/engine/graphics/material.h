@@ -19,7 +19,7 @@ namespace engine {
 class Shader : public AssetOf<Shader> {
  public:
   static constexpr const char* KindName = "shader";
-  static void Fields(auto& f) { f("passes", &Shader::passes); f("renderQueue", &Shader::renderQueue); }
+  static void Fields(auto& f) { List<&Shader::passes, &Shader::renderQueue>(f); }
   Shader() = default;
   explicit Shader(std::vector<std::string> passNames) : passes(std::move(passNames)) {}
 
@@ -33,11 +33,7 @@ class Shader : public AssetOf<Shader> {
 class Material : public AssetOf<Material> {
  public:
   static constexpr const char* KindName = "material";
-  static void Fields(auto& f) {
-    f("shader", &Material::shader);
-    f("renderQueue", &Material::renderQueue);
-    f("keywords", &Material::keywords);
-  }
+  static void Fields(auto& f) { List<&Material::shader, &Material::renderQueue, &Material::keywords>(f); }
   Material() = default;
   explicit Material(Ref<Shader> madeOn) : shader(std::move(madeOn)) {}
   explicit Material(const Material& original);

@@ -18,7 +18,7 @@ enum class Topology { Triangles, Quads, Lines };
 struct SubMesh {
   std::vector<int> indices;
   Topology topology = Topology::Triangles;
-  static void Fields(auto& f) { f("indices", &SubMesh::indices); f("topology", &SubMesh::topology); }
+  static void Fields(auto& f) { List<&SubMesh::indices, &SubMesh::topology>(f); }
 };
 
 // Up to four bones that move a point, by their place in the renderer's list, the heaviest first. A bone that isn't
@@ -26,13 +26,13 @@ struct SubMesh {
 struct BoneWeight {
   std::array<int, 4> bones{};
   std::array<float, 4> weights{};
-  static void Fields(auto& f) { f("bones", &BoneWeight::bones); f("weights", &BoneWeight::weights); }
+  static void Fields(auto& f) { List<&BoneWeight::bones, &BoneWeight::weights>(f); }
 };
 
 // Takes a point of the mesh into the space that its bone had when they were tied.
 struct BindPose : Matrix4x4 {
   BindPose(const Matrix4x4& matrix = {}) : Matrix4x4(matrix) {}
-  static void Fields(auto& f) { f("m", &BindPose::m); }
+  static void Fields(auto& f) { List<&BindPose::m>(f); }
 };
 
 // Another form that a skinned mesh can be drawn towards: what each point and normal moves by.
@@ -41,10 +41,7 @@ struct BlendShape {
   float fullWeight = 100;  // at which it is reached
   std::vector<Vector3> positions, normals;
   static void Fields(auto& f) {
-    f("name", &BlendShape::name);
-    f("fullWeight", &BlendShape::fullWeight);
-    f("positions", &BlendShape::positions);
-    f("normals", &BlendShape::normals);
+    List<&BlendShape::name, &BlendShape::fullWeight, &BlendShape::positions, &BlendShape::normals>(f);
   }
 };
 
@@ -60,15 +57,8 @@ struct Geometry {
   std::vector<BindPose> bindPoses;
   std::vector<BlendShape> blendShapes;
   static void Fields(auto& f) {
-    f("positions", &Geometry::positions);
-    f("normals", &Geometry::normals);
-    f("tangents", &Geometry::tangents);
-    f("colors", &Geometry::colors);
-    f("uvs", &Geometry::uvs);
-    f("parts", &Geometry::parts);
-    f("boneWeights", &Geometry::boneWeights);
-    f("bindPoses", &Geometry::bindPoses);
-    f("blendShapes", &Geometry::blendShapes);
+    List<&Geometry::positions, &Geometry::normals, &Geometry::tangents, &Geometry::colors, &Geometry::uvs,
+         &Geometry::parts, &Geometry::boneWeights, &Geometry::bindPoses, &Geometry::blendShapes>(f);
   }
 
   // To the first part. Corners in order around the quad.
@@ -81,7 +71,7 @@ struct Geometry {
 class Mesh : public AssetOf<Mesh> {
  public:
   static constexpr const char* KindName = "mesh";
-  static void Fields(auto& f) { f("shape", &Mesh::_shape); }
+  static void Fields(auto& f) { List<&Mesh::_shape>(f); }
   Mesh() = default;
   explicit Mesh(Geometry shape) : _shape(std::move(shape)) {}
 

@@ -13,9 +13,7 @@ namespace engine {
 struct SphericalHarmonics {
   std::vector<float> red = std::vector<float>(9), green = std::vector<float>(9), blue = std::vector<float>(9);
   static void Fields(auto& f) {
-    f("red", &SphericalHarmonics::red);
-    f("green", &SphericalHarmonics::green);
-    f("blue", &SphericalHarmonics::blue);
+    List<&SphericalHarmonics::red, &SphericalHarmonics::green, &SphericalHarmonics::blue>(f);
   }
   friend bool operator==(const SphericalHarmonics&, const SphericalHarmonics&) = default;
 };

@@ -21,10 +21,7 @@ class Renderer : public Drawable {
   static void Fields(auto& f) {
     Drawable::Fields(f);
     f("materials", &Renderer::sharedMaterials);
-    f("shadowCastingMode", &Renderer::shadowCastingMode);
-    f("receiveShadows", &Renderer::receiveShadows);
-    f("shadowBias", &Renderer::shadowBias);
-    f("lightProbeUsage", &Renderer::lightProbeUsage);
+    List<&Renderer::shadowCastingMode, &Renderer::receiveShadows, &Renderer::shadowBias, &Renderer::lightProbeUsage>(f);
   }
 
   // As many as the mesh has parts; an empty one draws with the plain material.
@@ -65,12 +62,8 @@ class SpriteRenderer : public Renderer {
  public:
   static void Fields(auto& f) {
     Renderer::Fields(f);
-    f("sprite", &SpriteRenderer::sprite);
-    f("color", &SpriteRenderer::color);
-    f("flipX", &SpriteRenderer::flipX);
-    f("flipY", &SpriteRenderer::flipY);
-    f("drawMode", &SpriteRenderer::drawMode);
-    f("size", &SpriteRenderer::size);
+    List<&SpriteRenderer::sprite, &SpriteRenderer::color, &SpriteRenderer::flipX, &SpriteRenderer::flipY,
+         &SpriteRenderer::drawMode, &SpriteRenderer::size>(f);
   }
 
   Ref<Sprite> sprite;
@@ -108,7 +101,7 @@ class MeshSource : public Component {
 
 class MeshFilter : public MeshSource {
  public:
-  static void Fields(auto& f) { f("mesh", &MeshFilter::mesh); }
+  static void Fields(auto& f) { List<&MeshFilter::mesh>(f); }
   Ref<Mesh> mesh;
   const Mesh* GetMesh() override { return mesh.Get(); }
 };
@@ -130,13 +123,8 @@ class LineRenderer : public Renderer {
  public:
   static void Fields(auto& f) {
     Renderer::Fields(f);
-    f("points", &LineRenderer::points);
-    f("startWidth", &LineRenderer::startWidth);
-    f("endWidth", &LineRenderer::endWidth);
-    f("startColor", &LineRenderer::startColor);
-    f("endColor", &LineRenderer::endColor);
-    f("useWorldSpace", &LineRenderer::useWorldSpace);
-    f("loop", &LineRenderer::loop);
+    List<&LineRenderer::points, &LineRenderer::startWidth, &LineRenderer::endWidth, &LineRenderer::startColor,
+         &LineRenderer::endColor, &LineRenderer::useWorldSpace, &LineRenderer::loop>(f);
   }
 
   std::vector<Vector3> points;

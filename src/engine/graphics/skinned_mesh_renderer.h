@@ -13,10 +13,8 @@ class SkinnedMeshRenderer : public Renderer {
  public:
   static void Fields(auto& f) {
     Renderer::Fields(f);
-    f("mesh", &SkinnedMeshRenderer::mesh);
-    f("bones", &SkinnedMeshRenderer::bones);
-    f("rootBone", &SkinnedMeshRenderer::rootBone);
-    f("blendShapeWeights", &SkinnedMeshRenderer::blendShapeWeights);
+    List<&SkinnedMeshRenderer::mesh, &SkinnedMeshRenderer::bones, &SkinnedMeshRenderer::rootBone,
+         &SkinnedMeshRenderer::blendShapeWeights>(f);
   }
 
   Ref<Mesh> mesh;

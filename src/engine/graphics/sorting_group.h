@@ -11,10 +11,7 @@ namespace engine {
 
 class SortingGroup : public Component {
  public:
-  static void Fields(auto& f) {
-    f("sortingLayerName", &SortingGroup::sortingLayerName);
-    f("sortingOrder", &SortingGroup::sortingOrder);
-  }
+  static void Fields(auto& f) { List<&SortingGroup::sortingLayerName, &SortingGroup::sortingOrder>(f); }
 
   std::string sortingLayerName = "Default";  // one of `SortingLayers`
   int sortingOrder = 0;

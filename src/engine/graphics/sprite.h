@@ -11,11 +11,7 @@ class Sprite : public AssetOf<Sprite> {
  public:
   static constexpr const char* KindName = "sprite";
   static void Fields(auto& f) {
-    f("texture", &Sprite::texture);
-    f("rect", &Sprite::rect);
-    f("pivot", &Sprite::pivot);
-    f("border", &Sprite::border);
-    f("pixelsPerUnit", &Sprite::pixelsPerUnit);
+    List<&Sprite::texture, &Sprite::rect, &Sprite::pivot, &Sprite::border, &Sprite::pixelsPerUnit>(f);
   }
   Sprite() = default;
   Sprite(Ref<Texture> source, Rect area, Vector2 middle = {0.5f, 0.5f}, float density = 100)

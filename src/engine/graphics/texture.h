@@ -21,11 +21,7 @@ enum class WrapMode { Repeat, Clamp, Mirror, MirrorOnce };
 class Texture : public AssetOf<Texture> {
  public:
   static constexpr const char* KindName = "texture";
-  static void Fields(auto& f) {
-    f("readable", &Texture::readable);
-    f("filterMode", &Texture::filterMode);
-    f("wrapMode", &Texture::wrapMode);
-  }
+  static void Fields(auto& f) { List<&Texture::readable, &Texture::filterMode, &Texture::wrapMode>(f); }
   Texture() = default;
   explicit Texture(const Image& picture) { SetImage(picture); }
   // Transparent black, without bytes. A size below 1 counts as 1.

@@ -13,10 +13,7 @@ namespace engine {
 
 class VideoPlayer : public Component {
  public:
-  static void Fields(auto& f) {
-    f("url", &VideoPlayer::url);
-    f("targetTexture", &VideoPlayer::targetTexture);
-  }
+  static void Fields(auto& f) { List<&VideoPlayer::url, &VideoPlayer::targetTexture>(f); }
 
   enum class State { Stopped, Preparing };
 

@@ -95,7 +95,7 @@ class TextAsset : public AssetOf<TextAsset> {
 // Content that lists other content: the root object of such a prefab carries one.
 class AssetList : public Component {
  public:
-  static void Fields(auto& f) { f("list", &AssetList::list); }
+  static void Fields(auto& f) { List<&AssetList::list>(f); }
   std::vector<Ref<Object>> list;  // entries may be empty
 };
 

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "engine/engine_fwd.h"
+#include "engine/scene/code_names.h"
 #include "engine/scene/object.h"
 #include "engine/scene/routine.h"
 

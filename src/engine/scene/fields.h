@@ -1,7 +1,8 @@
 // One field list for each component type serves asset loading, copying, animated properties and scripts:
 //
-//   static void Fields(auto& f) { f("speed", &Mover::speed); f("target", &Mover::target); }
+//   static void Fields(auto& f) { List<&Mover::speed, &Mover::_target>(f); }  // named "speed" and "target"
 //
+// A field that content calls otherwise than the code does says so: f("duration", &Mover::_seconds).
 // A type that derives from another names the base's list first: Base::Fields(f). Fields may be booleans, numbers,
 // enumerations, texts, Refs, vectors and arrays of fields, and structs with a field list of their own.
 //
@@ -230,4 +231,5 @@ FieldPointer Find(T& object, std::string_view path) {
 }
 
 }  // namespace fields
+
 }  // namespace engine

@@ -20,10 +20,7 @@ class Canvas : public Drawable {
  public:
   static void Fields(auto& f) {
     Drawable::Fields(f);
-    f("renderMode", &Canvas::renderMode);
-    f("worldCamera", &Canvas::worldCamera);
-    f("planeDistance", &Canvas::planeDistance);
-    f("overrideSorting", &Canvas::_overrideSorting);
+    List<&Canvas::renderMode, &Canvas::worldCamera, &Canvas::planeDistance, &Canvas::_overrideSorting>(f);
   }
 
   CanvasMode renderMode = CanvasMode::Overlay;
@@ -74,10 +71,8 @@ enum class CanvasScaleMode { ConstantPixelSize, ScaleWithScreenSize };
 class CanvasScaler : public UiComponent {
  public:
   static void Fields(auto& f) {
-    f("uiScaleMode", &CanvasScaler::uiScaleMode);
-    f("scaleFactor", &CanvasScaler::scaleFactor);
-    f("referenceResolution", &CanvasScaler::referenceResolution);
-    f("matchWidthOrHeight", &CanvasScaler::matchWidthOrHeight);
+    List<&CanvasScaler::uiScaleMode, &CanvasScaler::scaleFactor, &CanvasScaler::referenceResolution,
+         &CanvasScaler::matchWidthOrHeight>(f);
   }
 
   CanvasScaleMode uiScaleMode = CanvasScaleMode::ScaleWithScreenSize;
@@ -92,10 +87,8 @@ class CanvasScaler : public UiComponent {
 class CanvasGroup : public UiComponent {
  public:
   static void Fields(auto& f) {
-    f("alpha", &CanvasGroup::alpha);
-    f("interactable", &CanvasGroup::interactable);
-    f("blocksRaycasts", &CanvasGroup::blocksRaycasts);
-    f("ignoreParentGroups", &CanvasGroup::ignoreParentGroups);
+    List<&CanvasGroup::alpha, &CanvasGroup::interactable, &CanvasGroup::blocksRaycasts,
+         &CanvasGroup::ignoreParentGroups>(f);
   }
 
   float alpha = 1;

@@ -17,11 +17,8 @@ namespace engine {
 // A thing under a point of the screen.
 struct RaycastResult {
   static void Fields(auto& f) {
-    f("gameObject", &RaycastResult::gameObject);
-    f("depth", &RaycastResult::depth);
-    f("sortingLayer", &RaycastResult::sortingLayer);
-    f("sortingOrder", &RaycastResult::sortingOrder);
-    f("screenPosition", &RaycastResult::screenPosition);
+    List<&RaycastResult::gameObject, &RaycastResult::depth, &RaycastResult::sortingLayer, &RaycastResult::sortingOrder,
+         &RaycastResult::screenPosition>(f);
   }
   Ref<GameObject> gameObject;
   Ref<GraphicRaycaster> module;

@@ -31,7 +31,7 @@ class GraphicRaycaster : public Component {
 
 class EventSystem : public Component {
  public:
-  static void Fields(auto& f) { f("pixelDragThreshold", &EventSystem::pixelDragThreshold); }
+  static void Fields(auto& f) { List<&EventSystem::pixelDragThreshold>(f); }
 
   float pixelDragThreshold = 10;  // how far a finger moves before it drags
 

@@ -32,7 +32,7 @@ struct FontLine {
 class Font : public AssetOf<Font> {
  public:
   static constexpr const char* KindName = "font";
-  static void Fields(auto& f) { f("dynamic", &Font::dynamic); f("size", &Font::size); }
+  static void Fields(auto& f) { List<&Font::dynamic, &Font::size>(f); }
   Font();
   // Of a file in any of the usual formats. Bytes that are none make a font without glyphs.
   explicit Font(std::string bytes);

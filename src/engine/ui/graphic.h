@@ -37,10 +37,7 @@ class RaycastFilter {
 class Graphic : public UiComponent {
  public:
   static void Fields(auto& f) {
-    f("color", &Graphic::_color);
-    f("material", &Graphic::_material);
-    f("raycastTarget", &Graphic::raycastTarget);
-    f("maskable", &Graphic::_maskable);
+    List<&Graphic::_color, &Graphic::_material, &Graphic::raycastTarget, &Graphic::_maskable>(f);
   }
 
   bool raycastTarget = true;  // fingers can touch it

@@ -22,13 +22,8 @@ class InputField : public Selectable, public PointerClickHandler {
  public:
   static void Fields(auto& f) {
     Selectable::Fields(f);
-    f("textComponent", &InputField::textComponent);
-    f("placeholder", &InputField::placeholder);
-    f("text", &InputField::_text);
-    f("characterLimit", &InputField::characterLimit);
-    f("inputType", &InputField::inputType);
-    f("multiLine", &InputField::multiLine);
-    f("readOnly", &InputField::readOnly);
+    List<&InputField::textComponent, &InputField::placeholder, &InputField::_text, &InputField::characterLimit,
+         &InputField::inputType, &InputField::multiLine, &InputField::readOnly>(f);
   }
 
   Ref<Text> textComponent;

@@ -44,14 +44,9 @@ void MarkLayoutForRebuild(RectTransform* rect);
 class LayoutElement : public UiComponent, public LayoutSource {
  public:
   static void Fields(auto& f) {
-    f("ignoreLayout", &LayoutElement::ignoreLayout);
-    f("minWidth", &LayoutElement::minWidth);
-    f("minHeight", &LayoutElement::minHeight);
-    f("preferredWidth", &LayoutElement::preferredWidth);
-    f("preferredHeight", &LayoutElement::preferredHeight);
-    f("flexibleWidth", &LayoutElement::flexibleWidth);
-    f("flexibleHeight", &LayoutElement::flexibleHeight);
-    f("layoutPriority", &LayoutElement::layoutPriority);
+    List<&LayoutElement::ignoreLayout, &LayoutElement::minWidth, &LayoutElement::minHeight,
+         &LayoutElement::preferredWidth, &LayoutElement::preferredHeight, &LayoutElement::flexibleWidth,
+         &LayoutElement::flexibleHeight, &LayoutElement::layoutPriority>(f);
   }
 
   bool ignoreLayout = false;  // groups pass it over
@@ -72,19 +67,13 @@ class LayoutElement : public UiComponent, public LayoutSource {
 struct LayoutPadding {
   float left = 0, right = 0, top = 0, bottom = 0;
   static void Fields(auto& f) {
-    f("left", &LayoutPadding::left);
-    f("right", &LayoutPadding::right);
-    f("top", &LayoutPadding::top);
-    f("bottom", &LayoutPadding::bottom);
+    List<&LayoutPadding::left, &LayoutPadding::right, &LayoutPadding::top, &LayoutPadding::bottom>(f);
   }
 };
 
 class LayoutGroup : public UiComponent, public LayoutSource, public LayoutController {
  public:
-  static void Fields(auto& f) {
-    f("padding", &LayoutGroup::padding);
-    f("childAlignment", &LayoutGroup::childAlignment);
-  }
+  static void Fields(auto& f) { List<&LayoutGroup::padding, &LayoutGroup::childAlignment>(f); }
 
   // Who changes a field by code marks the layout.
   LayoutPadding padding;
@@ -121,11 +110,8 @@ class LinearLayoutGroup : public LayoutGroup {
  public:
   static void Fields(auto& f) {
     LayoutGroup::Fields(f);
-    f("spacing", &LinearLayoutGroup::spacing);
-    f("childControlWidth", &LinearLayoutGroup::childControlWidth);
-    f("childControlHeight", &LinearLayoutGroup::childControlHeight);
-    f("childForceExpandWidth", &LinearLayoutGroup::childForceExpandWidth);
-    f("childForceExpandHeight", &LinearLayoutGroup::childForceExpandHeight);
+    List<&LinearLayoutGroup::spacing, &LinearLayoutGroup::childControlWidth, &LinearLayoutGroup::childControlHeight,
+         &LinearLayoutGroup::childForceExpandWidth, &LinearLayoutGroup::childForceExpandHeight>(f);
   }
 
   float spacing = 0;
@@ -159,8 +145,7 @@ class GridLayoutGroup : public LayoutGroup {
  public:
   static void Fields(auto& f) {
     LayoutGroup::Fields(f);
-    f("cellSize", &GridLayoutGroup::cellSize);
-    f("spacing", &GridLayoutGroup::spacing);
+    List<&GridLayoutGroup::cellSize, &GridLayoutGroup::spacing>(f);
   }
 
   Vector2 cellSize{100, 100}, spacing;
@@ -178,10 +163,7 @@ enum class FitMode { Unconstrained, MinSize, PreferredSize };
 
 class ContentSizeFitter : public UiComponent, public LayoutController {
  public:
-  static void Fields(auto& f) {
-    f("horizontalFit", &ContentSizeFitter::horizontalFit);
-    f("verticalFit", &ContentSizeFitter::verticalFit);
-  }
+  static void Fields(auto& f) { List<&ContentSizeFitter::horizontalFit, &ContentSizeFitter::verticalFit>(f); }
 
   FitMode horizontalFit = FitMode::Unconstrained, verticalFit = FitMode::Unconstrained;
 

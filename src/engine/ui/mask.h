@@ -8,7 +8,7 @@ namespace engine {
 
 class Mask : public UiComponent, public RaycastFilter {
  public:
-  static void Fields(auto& f) { f("showMaskGraphic", &Mask::_showMaskGraphic); }
+  static void Fields(auto& f) { List<&Mask::_showMaskGraphic>(f); }
 
   bool ShowMaskGraphic() const { return _showMaskGraphic; }
   void SetShowMaskGraphic(bool show);

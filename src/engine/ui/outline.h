@@ -7,10 +7,7 @@ namespace engine {
 
 class Outline : public UiComponent, public MeshEffect {
  public:
-  static void Fields(auto& f) {
-    f("effectColor", &Outline::_effectColor);
-    f("effectDistance", &Outline::_effectDistance);
-  }
+  static void Fields(auto& f) { List<&Outline::_effectColor, &Outline::_effectDistance>(f); }
 
   const Color& EffectColor() const { return _effectColor; }
   void SetEffectColor(const Color& color);

@@ -11,8 +11,7 @@ class RawImage : public Graphic {
  public:
   static void Fields(auto& f) {
     Graphic::Fields(f);
-    f("texture", &RawImage::texture);
-    f("uvRect", &RawImage::_uvRect);
+    List<&RawImage::texture, &RawImage::_uvRect>(f);
   }
 
   Ref<Texture> texture;

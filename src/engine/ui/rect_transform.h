@@ -17,13 +17,10 @@ class RectTransform : public Transform {
  public:
   // The place is kept as seen from the anchors; the local position follows from it.
   static void Fields(auto& f) {
-    f("anchoredPosition", &RectTransform::_anchoredPosition);
+    List<&RectTransform::_anchoredPosition>(f);
     f("rotation", &RectTransform::localRotation);
     f("scale", &RectTransform::localScale);
-    f("anchorMin", &RectTransform::_anchorMin);
-    f("anchorMax", &RectTransform::_anchorMax);
-    f("pivot", &RectTransform::_pivot);
-    f("sizeDelta", &RectTransform::_sizeDelta);
+    List<&RectTransform::_anchorMin, &RectTransform::_anchorMax, &RectTransform::_pivot, &RectTransform::_sizeDelta>(f);
   }
 
   // Shares of the parent's rectangle, from its lower left corner. Where they differ, the size follows the parent's.

@@ -15,10 +15,7 @@ class ScrollRect : public UiComponent,
                    public EndDragHandler {
  public:
   static void Fields(auto& f) {
-    f("content", &ScrollRect::content);
-    f("viewport", &ScrollRect::viewport);
-    f("horizontal", &ScrollRect::horizontal);
-    f("vertical", &ScrollRect::vertical);
+    List<&ScrollRect::content, &ScrollRect::viewport, &ScrollRect::horizontal, &ScrollRect::vertical>(f);
   }
 
   Ref<RectTransform> content, viewport;  // without a viewport, its own rectangle is the window

@@ -14,13 +14,8 @@ enum class SelectableTransition { None, ColorTint, SpriteSwap, Animation };  // 
 
 struct ColorBlock {
   static void Fields(auto& f) {
-    f("normalColor", &ColorBlock::normalColor);
-    f("highlightedColor", &ColorBlock::highlightedColor);
-    f("pressedColor", &ColorBlock::pressedColor);
-    f("selectedColor", &ColorBlock::selectedColor);
-    f("disabledColor", &ColorBlock::disabledColor);
-    f("colorMultiplier", &ColorBlock::colorMultiplier);
-    f("fadeDuration", &ColorBlock::fadeDuration);
+    List<&ColorBlock::normalColor, &ColorBlock::highlightedColor, &ColorBlock::pressedColor, &ColorBlock::selectedColor,
+         &ColorBlock::disabledColor, &ColorBlock::colorMultiplier, &ColorBlock::fadeDuration>(f);
   }
   Color normalColor{1, 1, 1, 1}, highlightedColor{0.96f, 0.96f, 0.96f, 1}, pressedColor{0.78f, 0.78f, 0.78f, 1},
       selectedColor{0.96f, 0.96f, 0.96f, 1}, disabledColor{0.78f, 0.78f, 0.78f, 0.5f};
@@ -31,10 +26,8 @@ struct ColorBlock {
 // An empty one leaves the image as it is.
 struct SpriteState {
   static void Fields(auto& f) {
-    f("highlightedSprite", &SpriteState::highlightedSprite);
-    f("pressedSprite", &SpriteState::pressedSprite);
-    f("selectedSprite", &SpriteState::selectedSprite);
-    f("disabledSprite", &SpriteState::disabledSprite);
+    List<&SpriteState::highlightedSprite, &SpriteState::pressedSprite, &SpriteState::selectedSprite,
+         &SpriteState::disabledSprite>(f);
   }
   Ref<Sprite> highlightedSprite, pressedSprite, selectedSprite, disabledSprite;
 };
@@ -48,11 +41,8 @@ class Selectable : public UiComponent,
                    public DeselectHandler {
  public:
   static void Fields(auto& f) {
-    f("interactable", &Selectable::_interactable);
-    f("transition", &Selectable::transition);
-    f("targetGraphic", &Selectable::targetGraphic);
-    f("colors", &Selectable::colors);
-    f("spriteState", &Selectable::spriteState);
+    List<&Selectable::_interactable, &Selectable::transition, &Selectable::targetGraphic, &Selectable::colors,
+         &Selectable::spriteState>(f);
   }
 
   SelectableTransition transition = SelectableTransition::ColorTint;

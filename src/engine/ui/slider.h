@@ -11,13 +11,8 @@ class Slider : public Selectable, public InitializePotentialDragHandler, public 
  public:
   static void Fields(auto& f) {
     Selectable::Fields(f);
-    f("fillRect", &Slider::fillRect);
-    f("handleRect", &Slider::handleRect);
-    f("direction", &Slider::_direction);
-    f("minValue", &Slider::_minValue);
-    f("maxValue", &Slider::_maxValue);
-    f("wholeNumbers", &Slider::_wholeNumbers);
-    f("value", &Slider::_value);
+    List<&Slider::fillRect, &Slider::handleRect, &Slider::_direction, &Slider::_minValue, &Slider::_maxValue,
+         &Slider::_wholeNumbers, &Slider::_value>(f);
   }
 
   // Both are placed inside their parents by anchors.

@@ -12,19 +12,9 @@ class Text : public Graphic, public LayoutSource {
  public:
   static void Fields(auto& f) {
     Graphic::Fields(f);
-    f("text", &Text::_text);
-    f("font", &Text::_font);
-    f("fontSize", &Text::_fontSize);
-    f("fontStyle", &Text::_fontStyle);
-    f("lineSpacing", &Text::_lineSpacing);
-    f("alignment", &Text::_alignment);
-    f("alignByGeometry", &Text::_alignByGeometry);
-    f("supportRichText", &Text::_supportRichText);
-    f("horizontalOverflow", &Text::_horizontalOverflow);
-    f("verticalOverflow", &Text::_verticalOverflow);
-    f("resizeTextForBestFit", &Text::_resizeTextForBestFit);
-    f("resizeTextMinSize", &Text::_resizeTextMinSize);
-    f("resizeTextMaxSize", &Text::_resizeTextMaxSize);
+    List<&Text::_text, &Text::_font, &Text::_fontSize, &Text::_fontStyle, &Text::_lineSpacing, &Text::_alignment,
+         &Text::_alignByGeometry, &Text::_supportRichText, &Text::_horizontalOverflow, &Text::_verticalOverflow,
+         &Text::_resizeTextForBestFit, &Text::_resizeTextMinSize, &Text::_resizeTextMaxSize>(f);
   }
 
   virtual const std::string& GetText() const { return _text; }

@@ -18,17 +18,9 @@ enum class TextAlignment { Left, Center, Right };
 class TextMesh : public MeshSource {
  public:
   static void Fields(auto& f) {
-    f("text", &TextMesh::text);
-    f("font", &TextMesh::font);
-    f("fontSize", &TextMesh::fontSize);
-    f("fontStyle", &TextMesh::fontStyle);
-    f("characterSize", &TextMesh::characterSize);
-    f("lineSpacing", &TextMesh::lineSpacing);
-    f("tabSize", &TextMesh::tabSize);
-    f("richText", &TextMesh::richText);
-    f("color", &TextMesh::color);
-    f("anchor", &TextMesh::anchor);
-    f("alignment", &TextMesh::alignment);
+    List<&TextMesh::text, &TextMesh::font, &TextMesh::fontSize, &TextMesh::fontStyle, &TextMesh::characterSize,
+         &TextMesh::lineSpacing, &TextMesh::tabSize, &TextMesh::richText, &TextMesh::color, &TextMesh::anchor,
+         &TextMesh::alignment>(f);
   }
 
   std::string text;

@@ -9,7 +9,7 @@ class Toggle;
 
 class ToggleGroup : public UiComponent {
  public:
-  static void Fields(auto& f) { f("allowSwitchOff", &ToggleGroup::allowSwitchOff); }
+  static void Fields(auto& f) { List<&ToggleGroup::allowSwitchOff>(f); }
 
   bool allowSwitchOff = false;  // else one always stays on
 
@@ -28,9 +28,7 @@ class Toggle : public Selectable, public PointerClickHandler {
  public:
   static void Fields(auto& f) {
     Selectable::Fields(f);
-    f("isOn", &Toggle::_isOn);
-    f("graphic", &Toggle::graphic);
-    f("group", &Toggle::_group);
+    List<&Toggle::_isOn, &Toggle::graphic, &Toggle::_group>(f);
   }
 
   Ref<Graphic> graphic;  // seen while it is on

@@ -19,10 +19,7 @@ class UiImage : public Graphic, public LayoutSource, public RaycastFilter {
  public:
   static void Fields(auto& f) {
     Graphic::Fields(f);
-    f("sprite", &UiImage::_sprite);
-    f("type", &UiImage::_type);
-    f("fillMethod", &UiImage::_fillMethod);
-    f("fillAmount", &UiImage::_fillAmount);
+    List<&UiImage::_sprite, &UiImage::_type, &UiImage::_fillMethod, &UiImage::_fillAmount>(f);
   }
 
   Sprite* GetSprite() const { return _sprite.Get(); }

@@ -26,18 +26,11 @@ namespace minigames {
 class DrawingController : public engine::Component {
  public:
   static void Fields(auto& f) {
-    f("drawLine", &DrawingController::drawLine);
-    f("rtDisplayRect", &DrawingController::rtDisplayRect);
-    f("lineColor", &DrawingController::lineColor);
-    f("minDistance", &DrawingController::minDistance);
-    f("allowManualDrawing", &DrawingController::allowManualDrawing);
-    f("viewerLineLimit", &DrawingController::viewerLineLimit);
-    f("debugViewerMemory", &DrawingController::debugViewerMemory);
-    f("syncLineBatchSize", &DrawingController::syncLineBatchSize);
-    f("syncTimeInterval", &DrawingController::syncTimeInterval);
-    f("flipY", &DrawingController::flipY);
-    f("debugCoordinates", &DrawingController::debugCoordinates);
-    f("test_type", &DrawingController::test_type);
+    engine::List<&DrawingController::drawLine, &DrawingController::rtDisplayRect, &DrawingController::lineColor,
+                 &DrawingController::minDistance, &DrawingController::allowManualDrawing,
+                 &DrawingController::viewerLineLimit, &DrawingController::debugViewerMemory,
+                 &DrawingController::syncLineBatchSize, &DrawingController::syncTimeInterval, &DrawingController::flipY,
+                 &DrawingController::debugCoordinates, &DrawingController::test_type>(f);
   }
 
   enum class SyncCommandType : uint8_t {

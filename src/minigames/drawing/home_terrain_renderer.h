@@ -18,13 +18,9 @@ namespace minigames {
 class HomeTerrainRenderer : public engine::Component {
  public:
   static void Fields(auto& f) {
-    f("tileWidth", &HomeTerrainRenderer::tileWidth);
-    f("tileHeight", &HomeTerrainRenderer::tileHeight);
-    f("atlas", &HomeTerrainRenderer::atlas);
-    f("tileUVs", &HomeTerrainRenderer::tileUVs);
-    f("selectedTileType", &HomeTerrainRenderer::selectedTileType);
-    f("selectedTileFlipX", &HomeTerrainRenderer::selectedTileFlipX);
-    f("testCSPaint", &HomeTerrainRenderer::testCSPaint);
+    engine::List<&HomeTerrainRenderer::tileWidth, &HomeTerrainRenderer::tileHeight, &HomeTerrainRenderer::atlas,
+                 &HomeTerrainRenderer::tileUVs, &HomeTerrainRenderer::selectedTileType,
+                 &HomeTerrainRenderer::selectedTileFlipX, &HomeTerrainRenderer::testCSPaint>(f);
   }
 
   float tileWidth = 2, tileHeight = 1;

@@ -36,14 +36,9 @@ class ScreenDrawLine : public engine::Component {
  public:
   static constexpr float UsualWidth = 0.02f;
   static void Fields(auto& f) {
-    f("width", &ScreenDrawLine::width);
-    f("color", &ScreenDrawLine::color);
-    f("targetRT", &ScreenDrawLine::targetRT);
-    f("antiAliasing", &ScreenDrawLine::antiAliasing);
-    f("capSegments", &ScreenDrawLine::capSegments);
-    f("smoothJoints", &ScreenDrawLine::smoothJoints);
-    f("jointSmoothness", &ScreenDrawLine::jointSmoothness);
-    f("smoothStrength", &ScreenDrawLine::smoothStrength);
+    engine::List<&ScreenDrawLine::width, &ScreenDrawLine::color, &ScreenDrawLine::targetRT,
+                 &ScreenDrawLine::antiAliasing, &ScreenDrawLine::capSegments, &ScreenDrawLine::smoothJoints,
+                 &ScreenDrawLine::jointSmoothness, &ScreenDrawLine::smoothStrength>(f);
   }
 
   // The brush of the next stroke.

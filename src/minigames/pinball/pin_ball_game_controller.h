@@ -33,21 +33,10 @@ class PinBallGameController : public engine::Component {
  public:
   using Game = PinBallGameController;
   static void Fields(auto& f) {
-    f("initialBallCount", &Game::initialBallCount);
-    f("launchInterval", &Game::launchInterval);
-    f("turnTimeout", &Game::turnTimeout);
-    f("stalledBallSpeedThreshold", &Game::stalledBallSpeedThreshold);
-    f("stalledBallDurationThreshold", &Game::stalledBallDurationThreshold);
-    f("maxLineLength", &Game::maxLineLength);
-    f("minForce", &Game::minForce);
-    f("maxForce", &Game::maxForce);
-    f("stageStartInputDelay", &Game::stageStartInputDelay);
-    f("gravityScale", &Game::gravityScale);
-    f("trajectorySteps", &Game::trajectorySteps);
-    f("maxBounces", &Game::maxBounces);
-    f("recoveryMoveSpeed", &Game::recoveryMoveSpeed);
-    f("recoveryPullForce", &Game::recoveryPullForce);
-    f("recoveryArriveDistance", &Game::recoveryArriveDistance);
+    engine::List<&Game::initialBallCount, &Game::launchInterval, &Game::turnTimeout, &Game::stalledBallSpeedThreshold,
+                 &Game::stalledBallDurationThreshold, &Game::maxLineLength, &Game::minForce, &Game::maxForce,
+                 &Game::stageStartInputDelay, &Game::gravityScale, &Game::trajectorySteps, &Game::maxBounces,
+                 &Game::recoveryMoveSpeed, &Game::recoveryPullForce, &Game::recoveryArriveDistance>(f);
   }
 
   int32_t initialBallCount = 10;  // without a loadout

@@ -10,18 +10,15 @@
 #include <string>
 #include <vector>
 
+#include "engine/scene/code_names.h"
+
 namespace minigames {
 
 // A number on the board to shoot at.
 struct UnitData {
   static void Fields(auto& f) {
-    f("x", &UnitData::x); f("y", &UnitData::y); f("w", &UnitData::w); f("h", &UnitData::h);
-    f("angle", &UnitData::angle);
-    f("prop_id", &UnitData::prop_id);
-    f("move_distance", &UnitData::move_distance);
-    f("death_fx_id", &UnitData::death_fx_id);
-    f("role", &UnitData::role);
-    f("hp", &UnitData::hp);
+    engine::List<&UnitData::x, &UnitData::y, &UnitData::w, &UnitData::h, &UnitData::angle, &UnitData::prop_id,
+                 &UnitData::move_distance, &UnitData::death_fx_id, &UnitData::role, &UnitData::hp>(f);
   }
   float x = 0, y = 0;  // shares of the field, from its upper left corner
   float w = 0, h = 0;  // in pixels, 128 of which are the template's size; 0 = as that
@@ -35,10 +32,8 @@ struct UnitData {
 // What happens around a prop when it is collected.
 struct PropEffectData {
   static void Fields(auto& f) {
-    f("add_ball", &PropEffectData::add_ball);
-    f("destroy", &PropEffectData::destroy);
-    f("effect_r", &PropEffectData::effect_r);
-    f("boom_effect", &PropEffectData::boom_effect);
+    engine::List<&PropEffectData::add_ball, &PropEffectData::destroy, &PropEffectData::effect_r,
+                 &PropEffectData::boom_effect>(f);
   }
   int32_t add_ball = 0;     // balls more from the next turn on
   int32_t destroy = 0;      // shapes go within this radius, in units of the field
@@ -50,17 +45,9 @@ struct PropEffectData {
 
 struct PropData {
   static void Fields(auto& f) {
-    f("type", &PropData::type);
-    f("label", &PropData::label);
-    f("icon", &PropData::icon);
-    f("x", &PropData::x); f("y", &PropData::y); f("w", &PropData::w); f("h", &PropData::h);
-    f("angle", &PropData::angle);
-    f("prop_id", &PropData::prop_id);
-    f("prop_type", &PropData::prop_type);
-    f("hp", &PropData::hp);
-    f("move_distance", &PropData::move_distance);
-    f("death_fx_id", &PropData::death_fx_id);
-    f("effect", &PropData::effect);
+    engine::List<&PropData::type, &PropData::label, &PropData::icon, &PropData::x, &PropData::y, &PropData::w,
+                 &PropData::h, &PropData::angle, &PropData::prop_id, &PropData::prop_type, &PropData::hp,
+                 &PropData::move_distance, &PropData::death_fx_id, &PropData::effect>(f);
   }
   std::string type, label, icon;
   float x = 0, y = 0, w = 0, h = 0, angle = 0;
@@ -72,11 +59,7 @@ struct PropData {
 };
 
 struct WaveData {
-  static void Fields(auto& f) {
-    f("wave_index", &WaveData::wave_index);
-    f("units", &WaveData::units);
-    f("props", &WaveData::props);
-  }
+  static void Fields(auto& f) { engine::List<&WaveData::wave_index, &WaveData::units, &WaveData::props>(f); }
   int32_t wave_index = 0;
   std::vector<UnitData> units;
   std::vector<PropData> props;
@@ -84,9 +67,7 @@ struct WaveData {
 
 struct StageLayout {
   static void Fields(auto& f) {
-    f("initial_units", &StageLayout::initial_units);
-    f("initial_props", &StageLayout::initial_props);
-    f("waves", &StageLayout::waves);
+    engine::List<&StageLayout::initial_units, &StageLayout::initial_props, &StageLayout::waves>(f);
   }
   std::vector<UnitData> initial_units;
   std::vector<PropData> initial_props;
@@ -106,10 +87,8 @@ struct BallData {
 
 struct BallLoadoutEntryData {
   static void Fields(auto& f) {
-    f("ball_id", &BallLoadoutEntryData::ball_id);
-    f("count", &BallLoadoutEntryData::count);
-    f("base_damage", &BallLoadoutEntryData::base_damage);
-    f("sprite_variant", &BallLoadoutEntryData::sprite_variant);
+    engine::List<&BallLoadoutEntryData::ball_id, &BallLoadoutEntryData::count, &BallLoadoutEntryData::base_damage,
+                 &BallLoadoutEntryData::sprite_variant>(f);
   }
   int32_t ball_id = 0, count = 0, base_damage = 0, sprite_variant = 0;
 
@@ -118,10 +97,8 @@ struct BallLoadoutEntryData {
 
 struct BallLoadoutData {
   static void Fields(auto& f) {
-    f("init_balls", &BallLoadoutData::init_balls);
-    f("default_ball_id", &BallLoadoutData::default_ball_id);
-    f("default_base_damage", &BallLoadoutData::default_base_damage);
-    f("default_sprite_variant", &BallLoadoutData::default_sprite_variant);
+    engine::List<&BallLoadoutData::init_balls, &BallLoadoutData::default_ball_id, &BallLoadoutData::default_base_damage,
+                 &BallLoadoutData::default_sprite_variant>(f);
   }
   std::vector<BallLoadoutEntryData> init_balls;
   int32_t default_ball_id = 0, default_base_damage = 0, default_sprite_variant = 0;

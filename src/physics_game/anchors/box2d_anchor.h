@@ -10,10 +10,8 @@ namespace physics_game {
 class Box2DAnchor : public engine::Component {
  public:
   static void Fields(auto& f) {
-    f("anchorPoint", &Box2DAnchor::anchorPoint);
-    f("useLocalAnchor", &Box2DAnchor::useLocalAnchor);
-    f("localAnchorOffset", &Box2DAnchor::localAnchorOffset);
-    f("movementSmoothing", &Box2DAnchor::movementSmoothing);
+    engine::List<&Box2DAnchor::anchorPoint, &Box2DAnchor::useLocalAnchor, &Box2DAnchor::localAnchorOffset,
+                 &Box2DAnchor::movementSmoothing>(f);
   }
 
   // Either a place in the world or an offset from where the object stood when it was registered.

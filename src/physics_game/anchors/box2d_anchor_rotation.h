@@ -10,12 +10,9 @@ class Box2DAnchorRotation : public Box2DAnchor {
  public:
   static void Fields(auto& f) {
     Box2DAnchor::Fields(f);
-    f("rotationSpeed", &Box2DAnchorRotation::rotationSpeed);
-    f("enableAngleLimits", &Box2DAnchorRotation::enableAngleLimits);
-    f("minAngle", &Box2DAnchorRotation::minAngle);
-    f("maxAngle", &Box2DAnchorRotation::maxAngle);
-    f("keepDistanceFixed", &Box2DAnchorRotation::keepDistanceFixed);
-    f("updateBodyRotation", &Box2DAnchorRotation::updateBodyRotation);
+    engine::List<&Box2DAnchorRotation::rotationSpeed, &Box2DAnchorRotation::enableAngleLimits,
+                 &Box2DAnchorRotation::minAngle, &Box2DAnchorRotation::maxAngle,
+                 &Box2DAnchorRotation::keepDistanceFixed, &Box2DAnchorRotation::updateBodyRotation>(f);
   }
 
   FP rotationSpeed;  // degrees a second, to either side; 0 for a turn that is only smoothed

@@ -10,10 +10,8 @@ class Box2DAnchorTranslation : public Box2DAnchor {
  public:
   static void Fields(auto& f) {
     Box2DAnchor::Fields(f);
-    f("moveSpeed", &Box2DAnchorTranslation::moveSpeed);
-    f("enableMovementLimits", &Box2DAnchorTranslation::enableMovementLimits);
-    f("minPosition", &Box2DAnchorTranslation::minPosition);
-    f("maxPosition", &Box2DAnchorTranslation::maxPosition);
+    engine::List<&Box2DAnchorTranslation::moveSpeed, &Box2DAnchorTranslation::enableMovementLimits,
+                 &Box2DAnchorTranslation::minPosition, &Box2DAnchorTranslation::maxPosition>(f);
   }
 
   FP moveSpeed = 5;  // only kept

@@ -16,15 +16,10 @@ class Box2DBodyBalloon : public Box2DBodyObstacle {
  public:
   static void Fields(auto& f) {
     Box2DBodyObstacle::Fields(f);
-    f("buoyancy", &Box2DBodyBalloon::buoyancy);
-    f("buoyancyEnabled", &Box2DBodyBalloon::buoyancyEnabled);
-    f("jointTargetID", &Box2DBodyBalloon::jointTargetID);
-    f("jointType", &Box2DBodyBalloon::jointType);
-    f("jointTargetFixRotation", &Box2DBodyBalloon::jointTargetFixRotation);
-    f("jointSelfAnchor", &Box2DBodyBalloon::jointSelfAnchor);
-    f("jointStiffness", &Box2DBodyBalloon::jointStiffness);
-    f("jointDamping", &Box2DBodyBalloon::jointDamping);
-    f("maxY", &Box2DBodyBalloon::maxY);
+    engine::List<&Box2DBodyBalloon::buoyancy, &Box2DBodyBalloon::buoyancyEnabled, &Box2DBodyBalloon::jointTargetID,
+                 &Box2DBodyBalloon::jointType, &Box2DBodyBalloon::jointTargetFixRotation,
+                 &Box2DBodyBalloon::jointSelfAnchor, &Box2DBodyBalloon::jointStiffness, &Box2DBodyBalloon::jointDamping,
+                 &Box2DBodyBalloon::maxY>(f);
   }
   Kind GetKind() const override { return Kind::Balloon; }
 

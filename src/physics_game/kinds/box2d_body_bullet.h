@@ -15,17 +15,11 @@ class Box2DBodyBullet : public Box2DBody {
  public:
   static void Fields(auto& f) {
     Box2DBody::Fields(f);
-    f("ownerObjID", &Box2DBodyBullet::ownerObjID);
-    f("targetObjID", &Box2DBodyBullet::targetObjID);
-    f("enableBoom", &Box2DBodyBullet::enableBoom);
-    f("isAreaBoom", &Box2DBodyBullet::isAreaBoom);
-    f("boomRadius", &Box2DBodyBullet::boomRadius);
-    f("boomForce", &Box2DBodyBullet::boomForce);
-    f("boomDamageFactor", &Box2DBodyBullet::boomDamageFactor);
-    f("boomCollidesWith", &Box2DBodyBullet::boomCollidesWith);
-    f("bulletDirectionInfluence", &Box2DBodyBullet::bulletDirectionInfluence);
-    f("reverseOffsetDistance", &Box2DBodyBullet::reverseOffsetDistance);
-    f("ccdMinDistance", &Box2DBodyBullet::ccdMinDistance);
+    engine::List<&Box2DBodyBullet::ownerObjID, &Box2DBodyBullet::targetObjID, &Box2DBodyBullet::enableBoom,
+                 &Box2DBodyBullet::isAreaBoom, &Box2DBodyBullet::boomRadius, &Box2DBodyBullet::boomForce,
+                 &Box2DBodyBullet::boomDamageFactor, &Box2DBodyBullet::boomCollidesWith,
+                 &Box2DBodyBullet::bulletDirectionInfluence, &Box2DBodyBullet::reverseOffsetDistance,
+                 &Box2DBodyBullet::ccdMinDistance>(f);
   }
   Kind GetKind() const override { return Kind::Bullet; }
 

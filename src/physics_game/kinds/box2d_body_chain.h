@@ -16,13 +16,10 @@ class Box2DBodyChain : public Box2DBody {
  public:
   static void Fields(auto& f) {
     Box2DBody::Fields(f);
-    f("segmentCount", &Box2DBodyChain::segmentCount);
-    f("segmentLength", &Box2DBodyChain::segmentLength);
-    f("segmentWidth", &Box2DBodyChain::segmentWidth);
+    engine::List<&Box2DBodyChain::segmentCount, &Box2DBodyChain::segmentLength, &Box2DBodyChain::segmentWidth>(f);
     f("_segmentJointOffset", &Box2DBodyChain::segmentJointOffset);
-    f("headJointTargetID", &Box2DBodyChain::headJointTargetID);
-    f("railJointTargetID", &Box2DBodyChain::railJointTargetID);
-    f("railOffset", &Box2DBodyChain::railOffset);
+    engine::List<&Box2DBodyChain::headJointTargetID, &Box2DBodyChain::railJointTargetID, &Box2DBodyChain::railOffset>(
+        f);
   }
 
   std::int32_t segmentCount = 12;

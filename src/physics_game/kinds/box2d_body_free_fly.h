@@ -17,17 +17,11 @@ class Box2DBodyFreeFly : public Box2DBody {
  public:
   static void Fields(auto& f) {
     Box2DBody::Fields(f);
-    f("bounceForce", &Box2DBodyFreeFly::bounceForce);
-    f("enableFreeFly", &Box2DBodyFreeFly::enableFreeFly);
-    f("loopMovement", &Box2DBodyFreeFly::loopMovement);
-    f("ellipseYRadius", &Box2DBodyFreeFly::ellipseYRadius);
-    f("ellipseXRadius", &Box2DBodyFreeFly::ellipseXRadius);
-    f("ellipsePosition", &Box2DBodyFreeFly::ellipsePosition);
-    f("defaultTotalTime", &Box2DBodyFreeFly::defaultTotalTime);
-    f("startMovePercent", &Box2DBodyFreeFly::startMovePercent);
-    f("defaultEaseType", &Box2DBodyFreeFly::defaultEaseType);
-    f("defaultEaseStrength", &Box2DBodyFreeFly::defaultEaseStrength);
-    f("flipX", &Box2DBodyFreeFly::flipX);
+    engine::List<&Box2DBodyFreeFly::bounceForce, &Box2DBodyFreeFly::enableFreeFly, &Box2DBodyFreeFly::loopMovement,
+                 &Box2DBodyFreeFly::ellipseYRadius, &Box2DBodyFreeFly::ellipseXRadius,
+                 &Box2DBodyFreeFly::ellipsePosition, &Box2DBodyFreeFly::defaultTotalTime,
+                 &Box2DBodyFreeFly::startMovePercent, &Box2DBodyFreeFly::defaultEaseType,
+                 &Box2DBodyFreeFly::defaultEaseStrength, &Box2DBodyFreeFly::flipX>(f);
   }
   Kind GetKind() const override { return Kind::FreeFly; }
 

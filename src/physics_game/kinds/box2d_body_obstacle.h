@@ -14,18 +14,11 @@ class Box2DBodyObstacle : public Box2DBody {
  public:
   static void Fields(auto& f) {
     Box2DBody::Fields(f);
-    f("index_to_hp", &Box2DBodyObstacle::index_to_hp);
-    f("index_to_sprite", &Box2DBodyObstacle::index_to_sprite);
-    f("freezeSprite", &Box2DBodyObstacle::freezeSprite);
-    f("dieEffFrozenConfigID", &Box2DBodyObstacle::dieEffFrozenConfigID);
-    f("dieEffConfigID", &Box2DBodyObstacle::dieEffConfigID);
-    f("enableBoom", &Box2DBodyObstacle::enableBoom);
-    f("boomRadius", &Box2DBodyObstacle::boomRadius);
-    f("boomForce", &Box2DBodyObstacle::boomForce);
-    f("boomDamageFactor", &Box2DBodyObstacle::boomDamageFactor);
-    f("boomEffLua", &Box2DBodyObstacle::boomEffLua);
-    f("isFreeze", &Box2DBodyObstacle::isFreeze);
-    f("boomCollidesWith", &Box2DBodyObstacle::boomCollidesWith);
+    engine::List<&Box2DBodyObstacle::index_to_hp, &Box2DBodyObstacle::index_to_sprite, &Box2DBodyObstacle::freezeSprite,
+                 &Box2DBodyObstacle::dieEffFrozenConfigID, &Box2DBodyObstacle::dieEffConfigID,
+                 &Box2DBodyObstacle::enableBoom, &Box2DBodyObstacle::boomRadius, &Box2DBodyObstacle::boomForce,
+                 &Box2DBodyObstacle::boomDamageFactor, &Box2DBodyObstacle::boomEffLua, &Box2DBodyObstacle::isFreeze,
+                 &Box2DBodyObstacle::boomCollidesWith>(f);
   }
 
   // The first threshold, from the highest down, that the hit points reach picks the sprite.

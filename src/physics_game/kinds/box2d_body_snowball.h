@@ -14,20 +14,12 @@ class Box2DBodySnowball : public Box2DBodyObstacle {
  public:
   static void Fields(auto& f) {
     Box2DBodyObstacle::Fields(f);
-    f("enableSnowball", &Box2DBodySnowball::enableSnowball);
-    f("scalePerMeter", &Box2DBodySnowball::scalePerMeter);
-    f("massPerMeter", &Box2DBodySnowball::massPerMeter);
-    f("maxScale", &Box2DBodySnowball::maxScale);
-    f("maxMass", &Box2DBodySnowball::maxMass);
-    f("maxDistance", &Box2DBodySnowball::maxDistance);
-    f("roundDistanceLimit", &Box2DBodySnowball::roundDistanceLimit);
-    f("stopWhenReachLimit", &Box2DBodySnowball::stopWhenReachLimit);
-    f("colliderUpdateThreshold", &Box2DBodySnowball::colliderUpdateThreshold);
-    f("cfgID", &Box2DBodySnowball::cfgID);
-    f("showDiameterUI", &Box2DBodySnowball::showDiameterUI);
-    f("pushImpulseFactor", &Box2DBodySnowball::pushImpulseFactor);
-    f("bulletHitHorizontalFactor", &Box2DBodySnowball::bulletHitHorizontalFactor);
-    f("bulletHitMaxVerticalSpeed", &Box2DBodySnowball::bulletHitMaxVerticalSpeed);
+    engine::List<&Box2DBodySnowball::enableSnowball, &Box2DBodySnowball::scalePerMeter,
+                 &Box2DBodySnowball::massPerMeter, &Box2DBodySnowball::maxScale, &Box2DBodySnowball::maxMass,
+                 &Box2DBodySnowball::maxDistance, &Box2DBodySnowball::roundDistanceLimit,
+                 &Box2DBodySnowball::stopWhenReachLimit, &Box2DBodySnowball::colliderUpdateThreshold,
+                 &Box2DBodySnowball::cfgID, &Box2DBodySnowball::showDiameterUI, &Box2DBodySnowball::pushImpulseFactor,
+                 &Box2DBodySnowball::bulletHitHorizontalFactor, &Box2DBodySnowball::bulletHitMaxVerticalSpeed>(f);
   }
 
   bool enableSnowball = true;

@@ -10,7 +10,7 @@ class Box2DBodyUnit : public Box2DBody {
  public:
   static void Fields(auto& f) {
     Box2DBody::Fields(f);
-    f("moveImpulseFactor", &Box2DBodyUnit::moveImpulseFactor);
+    engine::List<&Box2DBodyUnit::moveImpulseFactor>(f);
   }
 
   FP moveImpulseFactor;  // share of the momentum that it keeps; 0 for none

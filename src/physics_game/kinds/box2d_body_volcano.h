@@ -13,17 +13,10 @@ class Box2DBodyVolcano : public Box2DBody {
  public:
   static void Fields(auto& f) {
     Box2DBody::Fields(f);
-    f("curHp", &Box2DBodyVolcano::curHp);
-    f("fireForce", &Box2DBodyVolcano::fireForce);
-    f("fireDistance", &Box2DBodyVolcano::fireDistance);
-    f("fireWidth", &Box2DBodyVolcano::fireWidth);
-    f("fireDamageFactor", &Box2DBodyVolcano::fireDamageFactor);
-    f("fireEffectId", &Box2DBodyVolcano::fireEffectId);
-    f("normalState", &Box2DBodyVolcano::normalState);
-    f("activeState", &Box2DBodyVolcano::activeState);
-    f("fireState", &Box2DBodyVolcano::fireState);
-    f("disableState", &Box2DBodyVolcano::disableState);
-    f("boomCollidesWith", &Box2DBodyVolcano::boomCollidesWith);
+    engine::List<&Box2DBodyVolcano::curHp, &Box2DBodyVolcano::fireForce, &Box2DBodyVolcano::fireDistance,
+                 &Box2DBodyVolcano::fireWidth, &Box2DBodyVolcano::fireDamageFactor, &Box2DBodyVolcano::fireEffectId,
+                 &Box2DBodyVolcano::normalState, &Box2DBodyVolcano::activeState, &Box2DBodyVolcano::fireState,
+                 &Box2DBodyVolcano::disableState, &Box2DBodyVolcano::boomCollidesWith>(f);
   }
 
   FP curHp = 5;      // the count; the body's own hit points tell from where on it is calm

@@ -13,8 +13,7 @@ class Box2DBodyWind : public Box2DBody {
  public:
   static void Fields(auto& f) {
     Box2DBody::Fields(f);
-    f("force", &Box2DBodyWind::force);
-    f("bulletForceFactor", &Box2DBodyWind::bulletForceFactor);
+    engine::List<&Box2DBodyWind::force, &Box2DBodyWind::bulletForceFactor>(f);
   }
 
   FP force = 5;

@@ -15,18 +15,11 @@ namespace physics_game {
 class BalloonTestScene : public TestScene {
  public:
   static void Fields(auto& f) {
-    f("balloonRadius", &BalloonTestScene::balloonRadius);
-    f("balloonMass", &BalloonTestScene::balloonMass);
-    f("balloonColor", &BalloonTestScene::balloonColor);
-    f("obstacleWidth", &BalloonTestScene::obstacleWidth);
-    f("obstacleHeight", &BalloonTestScene::obstacleHeight);
-    f("obstacleMass", &BalloonTestScene::obstacleMass);
-    f("obstacleColor", &BalloonTestScene::obstacleColor);
-    f("obstaclePosition", &BalloonTestScene::obstaclePosition);
-    f("createJoint", &BalloonTestScene::createJoint);
-    f("jointStiffness", &BalloonTestScene::jointStiffness);
-    f("jointDamping", &BalloonTestScene::jointDamping);
-    f("autoCreateOnStart", &BalloonTestScene::autoCreateOnStart);
+    engine::List<&BalloonTestScene::balloonRadius, &BalloonTestScene::balloonMass, &BalloonTestScene::balloonColor,
+                 &BalloonTestScene::obstacleWidth, &BalloonTestScene::obstacleHeight, &BalloonTestScene::obstacleMass,
+                 &BalloonTestScene::obstacleColor, &BalloonTestScene::obstaclePosition, &BalloonTestScene::createJoint,
+                 &BalloonTestScene::jointStiffness, &BalloonTestScene::jointDamping,
+                 &BalloonTestScene::autoCreateOnStart>(f);
   }
   float balloonRadius = 0.5f, balloonMass = 0.2f;
   engine::Color balloonColor{1, 0, 1, 1};
@@ -63,13 +56,9 @@ class BalloonTestScene : public TestScene {
 class BalloonTestManager : public engine::Component {
  public:
   static void Fields(auto& f) {
-    f("balloonTestScene", &BalloonTestManager::balloonTestScene);
-    f("uiCanvas", &BalloonTestManager::uiCanvas);
-    f("createButton", &BalloonTestManager::createButton);
-    f("deleteButton", &BalloonTestManager::deleteButton);
-    f("clearButton", &BalloonTestManager::clearButton);
-    f("infoText", &BalloonTestManager::infoText);
-    f("showUI", &BalloonTestManager::showUI);
+    engine::List<&BalloonTestManager::balloonTestScene, &BalloonTestManager::uiCanvas,
+                 &BalloonTestManager::createButton, &BalloonTestManager::deleteButton, &BalloonTestManager::clearButton,
+                 &BalloonTestManager::infoText, &BalloonTestManager::showUI>(f);
   }
   engine::Ref<BalloonTestScene> balloonTestScene;
   engine::Ref<engine::GameObject> uiCanvas;

@@ -12,7 +12,7 @@ enum class ChainType : std::int32_t { SimplePendulum, DoublePendulum, Chain, Bri
 
 class ChainTestScene : public TestScene {
  public:
-  static void Fields(auto& f) { f("chainType", &ChainTestScene::chainType); }
+  static void Fields(auto& f) { engine::List<&ChainTestScene::chainType>(f); }
   ChainType chainType = ChainType::SimplePendulum;
 
   void OnStart() override;

@@ -12,13 +12,10 @@ namespace physics_game {
 class EllipseContactTest : public TestScene {
  public:
   static void Fields(auto& f) {
-    f("autoCreateOnStart", &EllipseContactTest::autoCreateOnStart);
-    f("enableVisualization", &EllipseContactTest::enableVisualization);
-    f("ellipseSemiMajorAxis", &EllipseContactTest::ellipseSemiMajorAxis);
-    f("ellipseSemiMinorAxis", &EllipseContactTest::ellipseSemiMinorAxis);
-    f("circleRadius", &EllipseContactTest::circleRadius);
-    f("boxHalfWidth", &EllipseContactTest::boxHalfWidth);
-    f("boxHalfHeight", &EllipseContactTest::boxHalfHeight);
+    engine::List<&EllipseContactTest::autoCreateOnStart, &EllipseContactTest::enableVisualization,
+                 &EllipseContactTest::ellipseSemiMajorAxis, &EllipseContactTest::ellipseSemiMinorAxis,
+                 &EllipseContactTest::circleRadius, &EllipseContactTest::boxHalfWidth,
+                 &EllipseContactTest::boxHalfHeight>(f);
   }
   bool autoCreateOnStart = true, enableVisualization = true;
   float ellipseSemiMajorAxis = 1.2f, ellipseSemiMinorAxis = 0.3f;
@@ -44,15 +41,9 @@ class EllipseContactTest : public TestScene {
 class EllipseTest : public TestScene {
  public:
   static void Fields(auto& f) {
-    f("semiMajorAxis", &EllipseTest::semiMajorAxis);
-    f("semiMinorAxis", &EllipseTest::semiMinorAxis);
-    f("rotation", &EllipseTest::rotation);
-    f("density", &EllipseTest::density);
-    f("friction", &EllipseTest::friction);
-    f("restitution", &EllipseTest::restitution);
-    f("autoCreateOnStart", &EllipseTest::autoCreateOnStart);
-    f("enableVisualization", &EllipseTest::enableVisualization);
-    f("ellipseColor", &EllipseTest::ellipseColor);
+    engine::List<&EllipseTest::semiMajorAxis, &EllipseTest::semiMinorAxis, &EllipseTest::rotation,
+                 &EllipseTest::density, &EllipseTest::friction, &EllipseTest::restitution,
+                 &EllipseTest::autoCreateOnStart, &EllipseTest::enableVisualization, &EllipseTest::ellipseColor>(f);
   }
   float semiMajorAxis = 2, semiMinorAxis = 1;
   float rotation = 0;  // only shown

@@ -9,9 +9,7 @@ namespace physics_game {
 class FreeFlyTest : public TestScene {
  public:
   static void Fields(auto& f) {
-    f("autoCreateOnStart", &FreeFlyTest::autoCreateOnStart);
-    f("freeFlyTemplate", &FreeFlyTest::freeFlyTemplate);
-    f("loopMovement", &FreeFlyTest::loopMovement);
+    engine::List<&FreeFlyTest::autoCreateOnStart, &FreeFlyTest::freeFlyTemplate, &FreeFlyTest::loopMovement>(f);
   }
   bool autoCreateOnStart = true;
   engine::Ref<engine::GameObject> freeFlyTemplate;

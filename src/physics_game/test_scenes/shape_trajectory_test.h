@@ -12,16 +12,11 @@ namespace physics_game {
 class ShapeTrajectoryTest : public TestScene {
  public:
   static void Fields(auto& f) {
-    f("trajectoryRate", &ShapeTrajectoryTest::trajectoryRate);
-    f("trajectorySpeed", &ShapeTrajectoryTest::trajectorySpeed);
-    f("autoTraverse", &ShapeTrajectoryTest::autoTraverse);
-    f("showTrajectory", &ShapeTrajectoryTest::showTrajectory);
-    f("showShapeOutline", &ShapeTrajectoryTest::showShapeOutline);
-    f("trajectoryColor", &ShapeTrajectoryTest::trajectoryColor);
-    f("outlineColor", &ShapeTrajectoryTest::outlineColor);
-    f("pointSize", &ShapeTrajectoryTest::pointSize);
-    f("outlineSegments", &ShapeTrajectoryTest::outlineSegments);
-    f("currentShapeType", &ShapeTrajectoryTest::currentShapeType);
+    engine::List<&ShapeTrajectoryTest::trajectoryRate, &ShapeTrajectoryTest::trajectorySpeed,
+                 &ShapeTrajectoryTest::autoTraverse, &ShapeTrajectoryTest::showTrajectory,
+                 &ShapeTrajectoryTest::showShapeOutline, &ShapeTrajectoryTest::trajectoryColor,
+                 &ShapeTrajectoryTest::outlineColor, &ShapeTrajectoryTest::pointSize,
+                 &ShapeTrajectoryTest::outlineSegments, &ShapeTrajectoryTest::currentShapeType>(f);
   }
   float trajectoryRate = 0;       // share of the way round
   float trajectorySpeed = 0.5f;   // of it in a second

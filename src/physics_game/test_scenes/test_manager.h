@@ -9,10 +9,7 @@ namespace physics_game {
 class TestManager : public engine::Component {
  public:
   static void Fields(auto& f) {
-    f("uiCanvas", &TestManager::uiCanvas);
-    f("showUI", &TestManager::showUI);
-    f("isPause", &TestManager::isPause);
-    f("stepTime", &TestManager::stepTime);
+    engine::List<&TestManager::uiCanvas, &TestManager::showUI, &TestManager::isPause, &TestManager::stepTime>(f);
   }
   engine::Ref<engine::GameObject> uiCanvas;
   bool showUI = true, isPause = false;

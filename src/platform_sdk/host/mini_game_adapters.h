@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "engine/callback.h"
+#include "engine/scene/code_names.h"
 #include "engine/scene/component.h"
 
 namespace platform_sdk {
@@ -27,7 +28,7 @@ struct KSHotToLuaHelper {};
 // Text input through the platform's own keyboard.
 class MiniGameInputCom : public engine::Component {
  public:
-  static void Fields(auto& f) { f("input", &MiniGameInputCom::input); }
+  static void Fields(auto& f) { engine::List<&MiniGameInputCom::input>(f); }
   engine::Ref<engine::Component> input;
   engine::Callback<void()> pointerClick, pointerExit, onConfirm, onComplete;
 

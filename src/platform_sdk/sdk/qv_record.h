@@ -219,11 +219,7 @@ struct QVResult : QVRecord<QVResult> {
   Text msg;
   std::shared_ptr<QVParam> data;
 
-  static void Fields(auto& f) {
-    f("code", &QVResult::code);
-    f("msg", &QVResult::msg);
-    f("data", &QVResult::data);
-  }
+  static void Fields(auto& f) { engine::List<&QVResult::code, &QVResult::msg, &QVResult::data>(f); }
 };
 
 }  // namespace platform_sdk

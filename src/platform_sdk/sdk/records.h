@@ -12,8 +12,7 @@ struct PlatformInfo : QVRecord<PlatformInfo> {
 
   static void Fields(auto& f) {
     using R = PlatformInfo;
-    f("qvgid", &R::qvgid); f("qvpid", &R::qvpid); f("qvpidraw", &R::qvpidraw); f("qvptag", &R::qvptag);
-    f("qvptagraw", &R::qvptagraw); f("channelQV", &R::channelQV); f("channelXJ", &R::channelXJ);
+    engine::List<&R::qvgid, &R::qvpid, &R::qvpidraw, &R::qvptag, &R::qvptagraw, &R::channelQV, &R::channelXJ>(f);
   }
 };
 
@@ -23,9 +22,8 @@ struct DeviceInfo : QVRecord<DeviceInfo> {
 
   static void Fields(auto& f) {
     using R = DeviceInfo;
-    f("deviceId", &R::deviceId); f("deviceName", &R::deviceName); f("deviceType", &R::deviceType);
-    f("appVersion", &R::appVersion); f("sdkVersion", &R::sdkVersion); f("osVersion", &R::osVersion);
-    f("networkName", &R::networkName); f("operatorName", &R::operatorName); f("packageName", &R::packageName);
+    engine::List<&R::deviceId, &R::deviceName, &R::deviceType, &R::appVersion, &R::sdkVersion, &R::osVersion,
+                 &R::networkName, &R::operatorName, &R::packageName>(f);
   }
 };
 
@@ -34,7 +32,7 @@ struct QVUser : QVRecord<QVUser> {
 
   bool IsAvail() const { return uid && !uid->empty(); }
 
-  static void Fields(auto& f) { f("uid", &QVUser::uid); f("name", &QVUser::name); }
+  static void Fields(auto& f) { engine::List<&QVUser::uid, &QVUser::name>(f); }
 };
 
 // The answer to an authorisation.
@@ -47,7 +45,7 @@ struct OauthInfo : QVRecord<OauthInfo> {
 
   static void Fields(auto& f) {
     using R = OauthInfo;
-    f("code", &R::code); f("msg", &R::msg); f("content", &R::content);
+    engine::List<&R::code, &R::msg, &R::content>(f);
   }
 };
 
@@ -56,8 +54,7 @@ struct QVRole : QVRecord<QVRole> {
 
   static void Fields(auto& f) {
     using R = QVRole;
-    f("roleId", &R::roleId); f("roleName", &R::roleName); f("roleLevel", &R::roleLevel); f("serverId", &R::serverId);
-    f("serverName", &R::serverName);
+    engine::List<&R::roleId, &R::roleName, &R::roleLevel, &R::serverId, &R::serverName>(f);
   }
 };
 
@@ -68,10 +65,8 @@ struct ProductInfo : QVRecord<ProductInfo> {
 
   static void Fields(auto& f) {
     using R = ProductInfo;
-    f("price", &R::price); f("productId", &R::productId); f("productName", &R::productName);
-    f("productDesc", &R::productDesc); f("productCount", &R::productCount); f("rate", &R::rate);
-    f("coinName", &R::coinName); f("uid", &R::uid); f("serverId", &R::serverId); f("roleId", &R::roleId);
-    f("roleName", &R::roleName); f("roleLevel", &R::roleLevel); f("callbackInfo", &R::callbackInfo);
+    engine::List<&R::price, &R::productId, &R::productName, &R::productDesc, &R::productCount, &R::rate, &R::coinName,
+                 &R::uid, &R::serverId, &R::roleId, &R::roleName, &R::roleLevel, &R::callbackInfo>(f);
   }
 };
 
@@ -108,9 +103,8 @@ struct ShareItem : QVRecord<ShareItem> {
 
   static void Fields(auto& f) {
     using R = ShareItem;
-    f("shareType", &R::shareType); f("title", &R::title); f("desc", &R::desc); f("link", &R::link);
-    f("imagePath", &R::imagePath); f("imageUrl", &R::imageUrl); f("thumbPath", &R::thumbPath); f("uid", &R::uid);
-    f("roleId", &R::roleId); f("roleName", &R::roleName); f("serverId", &R::serverId);
+    engine::List<&R::shareType, &R::title, &R::desc, &R::link, &R::imagePath, &R::imageUrl, &R::thumbPath, &R::uid,
+                 &R::roleId, &R::roleName, &R::serverId>(f);
   }
 };
 
@@ -119,8 +113,7 @@ struct ShareData : QVRecord<ShareData> {
 
   static void Fields(auto& f) {
     using R = ShareData;
-    f("url", &R::url); f("qrdata", &R::qrdata); f("qrcode", &R::qrcode); f("fullurl", &R::fullurl);
-    f("iconurl", &R::iconurl); f("title", &R::title); f("desc", &R::desc);
+    engine::List<&R::url, &R::qrdata, &R::qrcode, &R::fullurl, &R::iconurl, &R::title, &R::desc>(f);
   }
 };
 
@@ -149,8 +142,8 @@ struct TencentLocationPOI : QVRecord<TencentLocationPOI> {
 
   static void Fields(auto& f) {
     using R = TencentLocationPOI;
-    f("name", &R::name); f("address", &R::address); f("catalog", &R::catalog); f("distance", &R::distance);
-    f("latitude", &R::latitude); f("longitude", &R::longitude); f("uid", &R::uid); f("direction", &R::direction);
+    engine::List<&R::name, &R::address, &R::catalog, &R::distance, &R::latitude, &R::longitude, &R::uid, &R::direction>(
+        f);
   }
 };
 
@@ -161,10 +154,8 @@ struct TencentLocationData : QVRecord<TencentLocationData> {
 
   static void Fields(auto& f) {
     using R = TencentLocationData;
-    f("latitude", &R::latitude); f("longitude", &R::longitude); f("altitude", &R::altitude);
-    f("accuracy", &R::accuracy); f("name", &R::name); f("address", &R::address); f("nation", &R::nation);
-    f("province", &R::province); f("city", &R::city); f("district", &R::district); f("town", &R::town);
-    f("village", &R::village); f("street", &R::street); f("streetNo", &R::streetNo); f("poiList", &R::poiList);
+    engine::List<&R::latitude, &R::longitude, &R::altitude, &R::accuracy, &R::name, &R::address, &R::nation,
+                 &R::province, &R::city, &R::district, &R::town, &R::village, &R::street, &R::streetNo, &R::poiList>(f);
   }
 };
 

@@ -20,9 +20,7 @@ struct LODUtils {
 // As it was when the group took it in. One that was disabled then is left alone.
 struct LODRenderer {
   static void Fields(auto& f) {
-    f("renderer", &LODRenderer::renderer);
-    f("preEnable", &LODRenderer::preEnable);
-    f("originalMesh", &LODRenderer::originalMesh);
+    engine::List<&LODRenderer::renderer, &LODRenderer::preEnable, &LODRenderer::originalMesh>(f);
   }
   LODRenderer() = default;
   explicit LODRenderer(engine::Renderer& drawn);
@@ -39,10 +37,7 @@ struct LODRenderer {
 };
 
 struct LODScannedMesh {
-  static void Fields(auto& f) {
-    f("lodRenderer", &LODScannedMesh::lodRenderer);
-    f("lodMesh", &LODScannedMesh::lodMesh);
-  }
+  static void Fields(auto& f) { engine::List<&LODScannedMesh::lodRenderer, &LODScannedMesh::lodMesh>(f); }
 
   LODRenderer lodRenderer;
   engine::Ref<engine::Mesh> lodMesh;  // none until one is built
@@ -55,11 +50,8 @@ struct LODScannedMesh {
 class LOD {
  public:
   static void Fields(auto& f) {
-    f("screenRelativeTransitionHeight", &LOD::_screenRelativeTransitionHeight);
-    f("percentOfVertices", &LOD::percentOfVertices);
-    f("preventArtifacts", &LOD::_preventArtifacts);
-    f("optimizeResultingMeshes", &LOD::_optimizeResultingMeshes);
-    f("scannedMeshs", &LOD::scannedMeshs);
+    engine::List<&LOD::_screenRelativeTransitionHeight, &LOD::percentOfVertices, &LOD::_preventArtifacts,
+                 &LOD::_optimizeResultingMeshes, &LOD::scannedMeshs>(f);
   }
   LOD() = default;
   explicit LOD(float transitionHeight) : _screenRelativeTransitionHeight(transitionHeight) {}

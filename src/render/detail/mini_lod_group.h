@@ -13,7 +13,7 @@ enum class CullingMode { Disabled, CullingMeshes };
 
 // Seen from the object.
 struct LODBounds {
-  static void Fields(auto& f) { f("center", &LODBounds::center); f("size", &LODBounds::size); }
+  static void Fields(auto& f) { engine::List<&LODBounds::center, &LODBounds::size>(f); }
   engine::Vector3 center;
   float size = 0;
 
@@ -25,12 +25,8 @@ struct LODBounds {
 class MiniLODGroup : public engine::Component {
  public:
   static void Fields(auto& f) {
-    f("bounds", &MiniLODGroup::bounds);
-    f("lods", &MiniLODGroup::_lods);
-    f("lodRenderers", &MiniLODGroup::_lodRenderers);
-    f("cullingMode", &MiniLODGroup::_cullingMode);
-    f("forceOfSimplification", &MiniLODGroup::forceOfSimplification);
-    f("gameObjectsToIgnore", &MiniLODGroup::gameObjectsToIgnore);
+    engine::List<&MiniLODGroup::bounds, &MiniLODGroup::_lods, &MiniLODGroup::_lodRenderers, &MiniLODGroup::_cullingMode,
+                 &MiniLODGroup::forceOfSimplification, &MiniLODGroup::gameObjectsToIgnore>(f);
   }
 
   LODBounds bounds;

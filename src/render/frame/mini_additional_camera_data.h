@@ -21,18 +21,11 @@ class MiniAdditionalCameraData : public engine::Component {
  public:
   static void Fields(auto& f) {
     using Data = MiniAdditionalCameraData;
-    f("renderType", &Data::renderType);
-    f("isUICamera", &Data::isUICamera);
-    f("autoCameraStack", &Data::autoCameraStack);
+    engine::List<&Data::renderType, &Data::isUICamera, &Data::autoCameraStack>(f);
     f("cameras", &Data::_storedCameras);
-    f("rendererIndex", &Data::_rendererIndex);
-    f("renderShadows", &Data::renderShadows);
-    f("volumeLayerMask", &Data::volumeLayerMask);
-    f("volumeTrigger", &Data::volumeTrigger);
-    f("volumeFrameworkUpdateMode", &Data::volumeFrameworkUpdateMode);
-    f("renderFeathering", &Data::renderFeathering);
-    f("renderPostProcessing", &Data::renderPostProcessing);
-    f("clearDepth", &Data::_clearDepth);
+    engine::List<&Data::_rendererIndex, &Data::renderShadows, &Data::volumeLayerMask, &Data::volumeTrigger,
+                 &Data::volumeFrameworkUpdateMode, &Data::renderFeathering, &Data::renderPostProcessing,
+                 &Data::_clearDepth>(f);
   }
 
   CameraRenderType renderType = CameraRenderType::Base;
@@ -82,8 +75,7 @@ class MiniAdditionalCameraData : public engine::Component {
 class MiniAdditionalLightData : public engine::Component {
  public:
   static void Fields(auto& f) {
-    f("usePipelineSettings", &MiniAdditionalLightData::usePipelineSettings);
-    f("softShadowQuality", &MiniAdditionalLightData::softShadowQuality);
+    engine::List<&MiniAdditionalLightData::usePipelineSettings, &MiniAdditionalLightData::softShadowQuality>(f);
   }
   bool usePipelineSettings = true;
   SoftShadowQuality softShadowQuality = SoftShadowQuality::UsePipelineSettings;

@@ -21,34 +21,16 @@ class MiniRenderPipelineAsset : public engine::AssetOf<MiniRenderPipelineAsset, 
   static constexpr const char* KindName = "MiniRenderPipelineAsset";
   static void Fields(auto& f) {
     using Asset = MiniRenderPipelineAsset;
-    f("rendererDataList", &Asset::rendererDataList);
-    f("defaultRendererIndex", &Asset::defaultRendererIndex);
-    f("supportsHDR", &Asset::supportsHDR);
-    f("antialiasing", &Asset::antialiasing);
-    f("antialiasingQuality", &Asset::antialiasingQuality);
-    f("renderScale", &Asset::_renderScale);
-    f("mainLightRenderingMode", &Asset::mainLightRenderingMode);
-    f("supportsMainLightShadows", &Asset::supportsMainLightShadows);
-    f("mainLightShadowmapResolution", &Asset::mainLightShadowmapResolution);
-    f("additionalLightsRenderingMode", &Asset::additionalLightsRenderingMode);
+    engine::List<&Asset::rendererDataList, &Asset::defaultRendererIndex, &Asset::supportsHDR, &Asset::antialiasing,
+                 &Asset::antialiasingQuality, &Asset::_renderScale, &Asset::mainLightRenderingMode,
+                 &Asset::supportsMainLightShadows, &Asset::mainLightShadowmapResolution,
+                 &Asset::additionalLightsRenderingMode>(f);
     f("maxAdditionalLightsCount", &Asset::_additionalLightsPerObjectLimit);
-    f("shadowDistance", &Asset::_shadowDistance);
-    f("shadowCascadeCount", &Asset::_shadowCascadeCount);
-    f("cascade2Split", &Asset::cascade2Split);
-    f("cascade3Split", &Asset::cascade3Split);
-    f("cascade4Split", &Asset::cascade4Split);
-    f("cascadeBorder", &Asset::cascadeBorder);
-    f("shadowDepthBias", &Asset::_shadowDepthBias);
-    f("shadowNormalBias", &Asset::_shadowNormalBias);
-    f("supportsSoftShadows", &Asset::supportsSoftShadows);
-    f("softShadowQuality", &Asset::softShadowQuality);
-    f("colorGradingMode", &Asset::colorGradingMode);
-    f("colorGradingLutSize", &Asset::_colorGradingLutSize);
-    f("useFastSRGBLinearConversion", &Asset::useFastSRGBLinearConversion);
-    f("volumeFrameworkUpdateMode", &Asset::volumeFrameworkUpdateMode);
-    f("supportsMixedLighting", &Asset::supportsMixedLighting);
-    f("useSRPBatcher", &Asset::useSRPBatcher);
-    f("supportsDynamicBatching", &Asset::supportsDynamicBatching);
+    engine::List<&Asset::_shadowDistance, &Asset::_shadowCascadeCount, &Asset::cascade2Split, &Asset::cascade3Split,
+                 &Asset::cascade4Split, &Asset::cascadeBorder, &Asset::_shadowDepthBias, &Asset::_shadowNormalBias,
+                 &Asset::supportsSoftShadows, &Asset::softShadowQuality, &Asset::colorGradingMode,
+                 &Asset::_colorGradingLutSize, &Asset::useFastSRGBLinearConversion, &Asset::volumeFrameworkUpdateMode,
+                 &Asset::supportsMixedLighting, &Asset::useSRPBatcher, &Asset::supportsDynamicBatching>(f);
   }
   ~MiniRenderPipelineAsset() override;
 

@@ -12,12 +12,9 @@ enum class RenderingMode { Forward, PZTForward, PZTForward2D };
 
 struct StencilStateData {
   static void Fields(auto& f) {
-    f("overrideStencilState", &StencilStateData::overrideStencilState);
-    f("stencilReference", &StencilStateData::stencilReference);
-    f("stencilCompareFunction", &StencilStateData::stencilCompareFunction);
-    f("passOperation", &StencilStateData::passOperation);
-    f("failOperation", &StencilStateData::failOperation);
-    f("zFailOperation", &StencilStateData::zFailOperation);
+    engine::List<&StencilStateData::overrideStencilState, &StencilStateData::stencilReference,
+                 &StencilStateData::stencilCompareFunction, &StencilStateData::passOperation,
+                 &StencilStateData::failOperation, &StencilStateData::zFailOperation>(f);
   }
   bool overrideStencilState = false;
   int stencilReference = 0;
@@ -31,13 +28,9 @@ class PostProcessData : public engine::AssetOf<PostProcessData> {
  public:
   static constexpr const char* KindName = "PostProcessData";
   static void Fields(auto& f) {
-    f("lutBuilderLdrPS", &PostProcessData::lutBuilderLdrPS);
-    f("lutBuilderHdrPS", &PostProcessData::lutBuilderHdrPS);
-    f("bloomPS", &PostProcessData::bloomPS);
-    f("uberPS", &PostProcessData::uberPS);
-    f("subpixelMorphologicalAntialiasingPS", &PostProcessData::subpixelMorphologicalAntialiasingPS);
-    f("smaaSearchTex", &PostProcessData::smaaSearchTex);
-    f("smaaAreaTex", &PostProcessData::smaaAreaTex);
+    engine::List<&PostProcessData::lutBuilderLdrPS, &PostProcessData::lutBuilderHdrPS, &PostProcessData::bloomPS,
+                 &PostProcessData::uberPS, &PostProcessData::subpixelMorphologicalAntialiasingPS,
+                 &PostProcessData::smaaSearchTex, &PostProcessData::smaaAreaTex>(f);
   }
   engine::Ref<engine::Shader> lutBuilderLdrPS, lutBuilderHdrPS, bloomPS, uberPS, subpixelMorphologicalAntialiasingPS;
   engine::Ref<engine::Texture> smaaSearchTex, smaaAreaTex;
@@ -48,9 +41,7 @@ struct Light2DBlendStyle {
   enum class TextureChannel { None, R, G, B, A, OneMinusR, OneMinusG, OneMinusB, OneMinusA };
   enum class BlendMode { Additive, Multiply, Subtractive };
   static void Fields(auto& f) {
-    f("name", &Light2DBlendStyle::name);
-    f("maskTextureChannel", &Light2DBlendStyle::maskTextureChannel);
-    f("blendMode", &Light2DBlendStyle::blendMode);
+    engine::List<&Light2DBlendStyle::name, &Light2DBlendStyle::maskTextureChannel, &Light2DBlendStyle::blendMode>(f);
   }
   std::string name;
   TextureChannel maskTextureChannel = TextureChannel::None;
@@ -66,30 +57,18 @@ class MiniRendererData : public engine::AssetOf<MiniRendererData, ScriptableRend
   static void Fields(auto& f) {
     using Data = MiniRendererData;
     ScriptableRendererData::Fields(f);
-    f("postProcessData", &Data::postProcessData);
-    f("rendererShaders", &Data::rendererShaders);
-    f("fallOffLookup", &Data::fallOffLookup);
-    f("renderingMode", &Data::_renderingMode);
-    f("opaqueLayerMask", &Data::_opaqueLayerMask);
-    f("transparentLayerMask", &Data::_transparentLayerMask);
-    f("entireLayerMask", &Data::_entireLayerMask);
-    f("transparencySortMode", &Data::_transparencySortMode);
-    f("transparencySortAxis", &Data::_transparencySortAxis);
-    f("defaultStencilState", &Data::_defaultStencilState);
-    f("lightRenderTextureScale", &Data::lightRenderTextureScale);
-    f("lightRenderTextureMemoryBudget", &Data::lightRenderTextureMemoryBudget);
-    f("shadowRenderTextureMemoryBudget", &Data::shadowRenderTextureMemoryBudget);
-    f("lightBlendStyles", &Data::_lightBlendStyles);
+    engine::List<&Data::postProcessData, &Data::rendererShaders, &Data::fallOffLookup, &Data::_renderingMode,
+                 &Data::_opaqueLayerMask, &Data::_transparentLayerMask, &Data::_entireLayerMask,
+                 &Data::_transparencySortMode, &Data::_transparencySortAxis, &Data::_defaultStencilState,
+                 &Data::lightRenderTextureScale, &Data::lightRenderTextureMemoryBudget,
+                 &Data::shadowRenderTextureMemoryBudget, &Data::_lightBlendStyles>(f);
   }
 
   struct ShaderResources {
     static void Fields(auto& f) {
-      f("coreBlitPS", &ShaderResources::coreBlitPS);
-      f("copyDepthPS", &ShaderResources::copyDepthPS);
-      f("shapeLightShader", &ShaderResources::shapeLightShader);
-      f("shapeLightVolumeShader", &ShaderResources::shapeLightVolumeShader);
-      f("pointLightShader", &ShaderResources::pointLightShader);
-      f("pointLightVolumeShader", &ShaderResources::pointLightVolumeShader);
+      engine::List<&ShaderResources::coreBlitPS, &ShaderResources::copyDepthPS, &ShaderResources::shapeLightShader,
+                   &ShaderResources::shapeLightVolumeShader, &ShaderResources::pointLightShader,
+                   &ShaderResources::pointLightVolumeShader>(f);
     }
     engine::Ref<engine::Shader> coreBlitPS, copyDepthPS, shapeLightShader, shapeLightVolumeShader, pointLightShader,
         pointLightVolumeShader;

@@ -13,7 +13,7 @@ namespace render {
 
 class ScriptableRendererFeature : public engine::Asset {
  public:
-  static void Fields(auto& f) { f("isActive", &ScriptableRendererFeature::isActive); }
+  static void Fields(auto& f) { engine::List<&ScriptableRendererFeature::isActive>(f); }
 
   bool isActive = true;
   void SetActive(bool active) { isActive = active; }
@@ -30,7 +30,7 @@ class ScriptableRendererFeature : public engine::Asset {
 
 class ScriptableRendererData : public engine::Asset {
  public:
-  static void Fields(auto& f) { f("rendererFeatures", &ScriptableRendererData::rendererFeatures); }
+  static void Fields(auto& f) { engine::List<&ScriptableRendererData::rendererFeatures>(f); }
 
   bool isInvalidated = false;  // the renderer that was made of it is out of date
   std::vector<engine::Ref<ScriptableRendererFeature>> rendererFeatures;

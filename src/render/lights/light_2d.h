@@ -25,34 +25,19 @@ struct BoundingSphere {
 class Light2D : public engine::Component {
  public:
   static void Fields(auto& f) {
-    f("lightType", &Light2D::_lightType);
-    f("blendStyleIndex", &Light2D::blendStyleIndex);
-    f("falloffIntensity", &Light2D::_falloffIntensity);
-    f("color", &Light2D::color);
-    f("intensity", &Light2D::intensity);
-    f("lightVolumeIntensity", &Light2D::_lightVolumeIntensity);
+    engine::List<&Light2D::_lightType, &Light2D::blendStyleIndex, &Light2D::_falloffIntensity, &Light2D::color,
+                 &Light2D::intensity, &Light2D::_lightVolumeIntensity>(f);
     f("lightVolumeIntensityEnabled", &Light2D::volumeIntensityEnabled);
     f("applyToSortingLayers", &Light2D::affectedSortingLayers);
-    f("lightCookieSprite", &Light2D::_lightCookieSprite);
-    f("deprecatedPointLightCookieSprite", &Light2D::_deprecatedPointLightCookieSprite);
-    f("lightOrder", &Light2D::lightOrder);
-    f("overlapOperation", &Light2D::overlapOperation);
-    f("normalMapDistance", &Light2D::_normalMapDistance);
-    f("normalMapQuality", &Light2D::_normalMapQuality);
+    engine::List<&Light2D::_lightCookieSprite, &Light2D::_deprecatedPointLightCookieSprite, &Light2D::lightOrder,
+                 &Light2D::overlapOperation, &Light2D::_normalMapDistance, &Light2D::_normalMapQuality>(f);
     f("shadowIntensityEnabled", &Light2D::shadowsEnabled);
-    f("shadowIntensity", &Light2D::_shadowIntensity);
+    engine::List<&Light2D::_shadowIntensity>(f);
     f("shadowVolumeIntensityEnabled", &Light2D::volumetricShadowsEnabled);
-    f("shadowVolumeIntensity", &Light2D::_shadowVolumeIntensity);
-    f("pointLightInnerAngle", &Light2D::pointLightInnerAngle);
-    f("pointLightOuterAngle", &Light2D::pointLightOuterAngle);
-    f("pointLightInnerRadius", &Light2D::pointLightInnerRadius);
-    f("pointLightOuterRadius", &Light2D::pointLightOuterRadius);
-    f("shapeLightParametricSides", &Light2D::_shapeLightParametricSides);
-    f("shapeLightParametricAngleOffset", &Light2D::_shapeLightParametricAngleOffset);
-    f("shapeLightParametricRadius", &Light2D::shapeLightParametricRadius);
-    f("shapeLightFalloffSize", &Light2D::_shapeLightFalloffSize);
-    f("shapeLightFalloffOffset", &Light2D::_shapeLightFalloffOffset);
-    f("shapePath", &Light2D::shapePath);
+    engine::List<&Light2D::_shadowVolumeIntensity, &Light2D::pointLightInnerAngle, &Light2D::pointLightOuterAngle,
+                 &Light2D::pointLightInnerRadius, &Light2D::pointLightOuterRadius, &Light2D::_shapeLightParametricSides,
+                 &Light2D::_shapeLightParametricAngleOffset, &Light2D::shapeLightParametricRadius,
+                 &Light2D::_shapeLightFalloffSize, &Light2D::_shapeLightFalloffOffset, &Light2D::shapePath>(f);
   }
 
   int blendStyleIndex = 0;

@@ -11,20 +11,14 @@ namespace render {
 
 struct PZTRendererFeaturesSettings {
   struct Pass {
-    static void Fields(auto& f) {
-      f("enabled", &Pass::enabled);
-      f("layerMask", &Pass::layerMask);
-    }
+    static void Fields(auto& f) { engine::List<&Pass::enabled, &Pass::layerMask>(f); }
     bool enabled = true;
     uint32_t layerMask = 0;
   };
   // Reflections: kept, never drawn.
   struct Reflections {
     static void Fields(auto& f) {
-      f("enabled", &Reflections::enabled);
-      f("shader", &Reflections::shader);
-      f("blueNoiseSSR", &Reflections::blueNoiseSSR);
-      f("layerMask", &Reflections::layerMask);
+      engine::List<&Reflections::enabled, &Reflections::shader, &Reflections::blueNoiseSSR, &Reflections::layerMask>(f);
     }
     bool enabled = false;
     engine::Ref<engine::Shader> shader;
@@ -33,11 +27,8 @@ struct PZTRendererFeaturesSettings {
   };
   static void Fields(auto& f) {
     using Settings = PZTRendererFeaturesSettings;
-    f("globalSetSettings", &Settings::globalSetSettings);
-    f("drawSpineExtraSettings", &Settings::drawSpineExtraSettings);
-    f("drawAfterTransSettings", &Settings::drawAfterTransSettings);
-    f("ssrSettings", &Settings::ssrSettings);
-    f("drawSceneUISettings", &Settings::drawSceneUISettings);
+    engine::List<&Settings::globalSetSettings, &Settings::drawSpineExtraSettings, &Settings::drawAfterTransSettings,
+                 &Settings::ssrSettings, &Settings::drawSceneUISettings>(f);
   }
   Pass globalSetSettings{.enabled = false}, drawSpineExtraSettings, drawAfterTransSettings;
   Reflections ssrSettings;
@@ -93,7 +84,7 @@ class PZTRenderFeather : public engine::AssetOf<PZTRenderFeather, ScriptableRend
   static constexpr const char* KindName = "PZTRenderFeather";
   static void Fields(auto& f) {
     ScriptableRendererFeature::Fields(f);
-    f("settings", &PZTRenderFeather::settings);
+    engine::List<&PZTRenderFeather::settings>(f);
   }
   PZTRendererFeaturesSettings settings;
 

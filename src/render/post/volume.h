@@ -32,10 +32,7 @@ namespace render {
 // Numbers, vectors and colours run from one value to the next; all else jumps.
 template <class T>
 struct VolumeParameter {
-  static void Fields(auto& f) {
-    f("value", &VolumeParameter::value);
-    f("overrideState", &VolumeParameter::overrideState);
-  }
+  static void Fields(auto& f) { engine::List<&VolumeParameter::value, &VolumeParameter::overrideState>(f); }
   T value{};
   bool overrideState = false;
 
@@ -96,7 +93,7 @@ class VolumeComponentOf : public VolumeComponent {
 class VolumeProfile : public engine::AssetOf<VolumeProfile> {
  public:
   static constexpr const char* KindName = "volumeProfile";
-  static void Fields(auto& f) { f("components", &VolumeProfile::components); }
+  static void Fields(auto& f) { engine::List<&VolumeProfile::components>(f); }
   std::vector<engine::Ref<VolumeComponent>> components;
 };
 
@@ -104,11 +101,8 @@ class VolumeProfile : public engine::AssetOf<VolumeProfile> {
 class Volume : public engine::Component {
  public:
   static void Fields(auto& f) {
-    f("isGlobal", &Volume::isGlobal);
-    f("priority", &Volume::priority);
-    f("blendDistance", &Volume::blendDistance);
-    f("weight", &Volume::weight);
-    f("sharedProfile", &Volume::sharedProfile);
+    engine::List<&Volume::isGlobal, &Volume::priority, &Volume::blendDistance, &Volume::weight, &Volume::sharedProfile>(
+        f);
   }
   bool isGlobal = true;
   float priority = 0;  // later ones lie over earlier ones

@@ -13,11 +13,7 @@ enum class RaytracingPreset { Fast = 10, Medium = 20, High = 30 };
 
 // A curve that shaders read as a texture. Without keys it has the same value everywhere.
 struct TextureCurve {
-  static void Fields(auto& f) {
-    f("curve", &TextureCurve::curve);
-    f("zeroValue", &TextureCurve::zeroValue);
-    f("loop", &TextureCurve::loop);
-  }
+  static void Fields(auto& f) { engine::List<&TextureCurve::curve, &TextureCurve::zeroValue, &TextureCurve::loop>(f); }
   engine::AnimationCurve curve;
   float zeroValue = 0;
   bool loop = false;
@@ -43,16 +39,8 @@ class Bloom : public Effect<Bloom> {
  public:
   static constexpr const char* KindName = "Bloom";
   static void Fields(auto& f) {
-    f("version", &Bloom::version);
-    f("threshold", &Bloom::threshold);
-    f("intensity", &Bloom::intensity);
-    f("softKnee", &Bloom::softKnee);
-    f("radius", &Bloom::radius);
-    f("diffusion", &Bloom::diffusion);
-    f("anamorphicRatio", &Bloom::anamorphicRatio);
-    f("scatter", &Bloom::scatter);
-    f("clamp", &Bloom::clamp);
-    f("tint", &Bloom::tint);
+    engine::List<&Bloom::version, &Bloom::threshold, &Bloom::intensity, &Bloom::softKnee, &Bloom::radius,
+                 &Bloom::diffusion, &Bloom::anamorphicRatio, &Bloom::scatter, &Bloom::clamp, &Bloom::tint>(f);
   }
   BloomVersionParameter version{BloomVersion::OMRBloomV1};
   FloatParameter threshold{0.9f, 0}, intensity{0, 0}, softKnee{0.5f, 0, 1}, radius{7, 1, 7}, diffusion{7, 1, 10},
@@ -66,15 +54,9 @@ class ChannelMixer : public Effect<ChannelMixer> {
  public:
   static constexpr const char* KindName = "ChannelMixer";
   static void Fields(auto& f) {
-    f("redOutRedIn", &ChannelMixer::redOutRedIn);
-    f("redOutGreenIn", &ChannelMixer::redOutGreenIn);
-    f("redOutBlueIn", &ChannelMixer::redOutBlueIn);
-    f("greenOutRedIn", &ChannelMixer::greenOutRedIn);
-    f("greenOutGreenIn", &ChannelMixer::greenOutGreenIn);
-    f("greenOutBlueIn", &ChannelMixer::greenOutBlueIn);
-    f("blueOutRedIn", &ChannelMixer::blueOutRedIn);
-    f("blueOutGreenIn", &ChannelMixer::blueOutGreenIn);
-    f("blueOutBlueIn", &ChannelMixer::blueOutBlueIn);
+    engine::List<&ChannelMixer::redOutRedIn, &ChannelMixer::redOutGreenIn, &ChannelMixer::redOutBlueIn,
+                 &ChannelMixer::greenOutRedIn, &ChannelMixer::greenOutGreenIn, &ChannelMixer::greenOutBlueIn,
+                 &ChannelMixer::blueOutRedIn, &ChannelMixer::blueOutGreenIn, &ChannelMixer::blueOutBlueIn>(f);
   }
   FloatParameter redOutRedIn{100, -200, 200}, redOutGreenIn{0, -200, 200}, redOutBlueIn{0, -200, 200},
       greenOutRedIn{0, -200, 200}, greenOutGreenIn{100, -200, 200}, greenOutBlueIn{0, -200, 200},
@@ -87,11 +69,8 @@ class ColorAdjustments : public Effect<ColorAdjustments> {
  public:
   static constexpr const char* KindName = "ColorAdjustments";
   static void Fields(auto& f) {
-    f("postExposure", &ColorAdjustments::postExposure);
-    f("contrast", &ColorAdjustments::contrast);
-    f("colorFilter", &ColorAdjustments::colorFilter);
-    f("hueShift", &ColorAdjustments::hueShift);
-    f("saturation", &ColorAdjustments::saturation);
+    engine::List<&ColorAdjustments::postExposure, &ColorAdjustments::contrast, &ColorAdjustments::colorFilter,
+                 &ColorAdjustments::hueShift, &ColorAdjustments::saturation>(f);
   }
   FloatParameter postExposure, contrast{0, -100, 100};
   ColorParameter colorFilter{{1, 1, 1, 1}};
@@ -107,14 +86,8 @@ class ColorCurves : public Effect<ColorCurves> {
  public:
   static constexpr const char* KindName = "ColorCurves";
   static void Fields(auto& f) {
-    f("master", &ColorCurves::master);
-    f("red", &ColorCurves::red);
-    f("green", &ColorCurves::green);
-    f("blue", &ColorCurves::blue);
-    f("hueVsHue", &ColorCurves::hueVsHue);
-    f("hueVsSat", &ColorCurves::hueVsSat);
-    f("satVsSat", &ColorCurves::satVsSat);
-    f("lumVsSat", &ColorCurves::lumVsSat);
+    engine::List<&ColorCurves::master, &ColorCurves::red, &ColorCurves::green, &ColorCurves::blue,
+                 &ColorCurves::hueVsHue, &ColorCurves::hueVsSat, &ColorCurves::satVsSat, &ColorCurves::lumVsSat>(f);
   }
   static TextureCurve Straight() { return {engine::AnimationCurve({{0, 0, 1, 1}, {1, 1, 1, 1}}), 0, false}; }
   TextureCurveParameter master{Straight()}, red{Straight()}, green{Straight()}, blue{Straight()};
@@ -127,10 +100,7 @@ class ColorCurves : public Effect<ColorCurves> {
 class ColorLookup : public Effect<ColorLookup> {
  public:
   static constexpr const char* KindName = "ColorLookup";
-  static void Fields(auto& f) {
-    f("texture", &ColorLookup::texture);
-    f("contribution", &ColorLookup::contribution);
-  }
+  static void Fields(auto& f) { engine::List<&ColorLookup::texture, &ColorLookup::contribution>(f); }
   TextureParameter texture;
   FloatParameter contribution{1, 0, 1};
 
@@ -144,10 +114,8 @@ class PZTForwardRenderConfig : public Effect<PZTForwardRenderConfig> {
  public:
   static constexpr const char* KindName = "PZTForwardRenderConfig";
   static void Fields(auto& f) {
-    f("state", &PZTForwardRenderConfig::state);
-    f("requireTransparentTexture", &PZTForwardRenderConfig::requireTransparentTexture);
-    f("drawAfterTransparent", &PZTForwardRenderConfig::drawAfterTransparent);
-    f("drawSceneUI", &PZTForwardRenderConfig::drawSceneUI);
+    engine::List<&PZTForwardRenderConfig::state, &PZTForwardRenderConfig::requireTransparentTexture,
+                 &PZTForwardRenderConfig::drawAfterTransparent, &PZTForwardRenderConfig::drawSceneUI>(f);
   }
   BoolParameter state, requireTransparentTexture, drawAfterTransparent, drawSceneUI;
 
@@ -159,22 +127,11 @@ class PZTSSR : public Effect<PZTSSR> {
  public:
   static constexpr const char* KindName = "PZTSSR";
   static void Fields(auto& f) {
-    f("state", &PZTSSR::state);
-    f("preset", &PZTSSR::preset);
-    f("depthBias", &PZTSSR::depthBias);
-    f("thickness", &PZTSSR::thickness);
-    f("animatedJitter", &PZTSSR::animatedJitter);
-    f("specularControl", &PZTSSR::specularControl);
-    f("separationPos", &PZTSSR::separationPos);
-    f("vignetteSize", &PZTSSR::vignetteSize);
-    f("reflectionsMultiplier", &PZTSSR::reflectionsMultiplier);
-    f("reflectionsMinIntensity", &PZTSSR::reflectionsMinIntensity);
-    f("reflectionsMaxIntensity", &PZTSSR::reflectionsMaxIntensity);
-    f("smoothnessThreshold", &PZTSSR::smoothnessThreshold);
-    f("specularSoftenPower", &PZTSSR::specularSoftenPower);
-    f("contactHardening", &PZTSSR::contactHardening);
-    f("minimumBlur", &PZTSSR::minimumBlur);
-    f("blurDownsampling", &PZTSSR::blurDownsampling);
+    engine::List<&PZTSSR::state, &PZTSSR::preset, &PZTSSR::depthBias, &PZTSSR::thickness, &PZTSSR::animatedJitter,
+                 &PZTSSR::specularControl, &PZTSSR::separationPos, &PZTSSR::vignetteSize,
+                 &PZTSSR::reflectionsMultiplier, &PZTSSR::reflectionsMinIntensity, &PZTSSR::reflectionsMaxIntensity,
+                 &PZTSSR::smoothnessThreshold, &PZTSSR::specularSoftenPower, &PZTSSR::contactHardening,
+                 &PZTSSR::minimumBlur, &PZTSSR::blurDownsampling>(f);
   }
   BoolParameter state;
   RaytracingPresetParameter preset{RaytracingPreset::Medium};
@@ -191,11 +148,7 @@ class PZTSSR : public Effect<PZTSSR> {
 class LiftGammaGain : public Effect<LiftGammaGain> {
  public:
   static constexpr const char* KindName = "LiftGammaGain";
-  static void Fields(auto& f) {
-    f("lift", &LiftGammaGain::lift);
-    f("gamma", &LiftGammaGain::gamma);
-    f("gain", &LiftGammaGain::gain);
-  }
+  static void Fields(auto& f) { engine::List<&LiftGammaGain::lift, &LiftGammaGain::gamma, &LiftGammaGain::gain>(f); }
   static constexpr engine::Vector4 neutral{1, 1, 1, 0};
   Vector4Parameter lift{neutral}, gamma{neutral}, gain{neutral};
 
@@ -207,13 +160,8 @@ class ShadowsMidtonesHighlights : public Effect<ShadowsMidtonesHighlights> {
   static constexpr const char* KindName = "ShadowsMidtonesHighlights";
   static void Fields(auto& f) {
     using Tones = ShadowsMidtonesHighlights;
-    f("shadows", &Tones::shadows);
-    f("midtones", &Tones::midtones);
-    f("highlights", &Tones::highlights);
-    f("shadowsStart", &Tones::shadowsStart);
-    f("shadowsEnd", &Tones::shadowsEnd);
-    f("highlightsStart", &Tones::highlightsStart);
-    f("highlightsEnd", &Tones::highlightsEnd);
+    engine::List<&Tones::shadows, &Tones::midtones, &Tones::highlights, &Tones::shadowsStart, &Tones::shadowsEnd,
+                 &Tones::highlightsStart, &Tones::highlightsEnd>(f);
   }
   static constexpr engine::Vector4 neutral{1, 1, 1, 0};
   Vector4Parameter shadows{neutral}, midtones{neutral}, highlights{neutral};
@@ -226,9 +174,7 @@ class SplitToning : public Effect<SplitToning> {
  public:
   static constexpr const char* KindName = "SplitToning";
   static void Fields(auto& f) {
-    f("shadows", &SplitToning::shadows);
-    f("highlights", &SplitToning::highlights);
-    f("balance", &SplitToning::balance);
+    engine::List<&SplitToning::shadows, &SplitToning::highlights, &SplitToning::balance>(f);
   }
   static constexpr engine::Color grey{0.5f, 0.5f, 0.5f, 1};
   ColorParameter shadows{grey}, highlights{grey};
@@ -240,7 +186,7 @@ class SplitToning : public Effect<SplitToning> {
 class Tonemapping : public Effect<Tonemapping> {
  public:
   static constexpr const char* KindName = "Tonemapping";
-  static void Fields(auto& f) { f("mode", &Tonemapping::mode); }
+  static void Fields(auto& f) { engine::List<&Tonemapping::mode>(f); }
   TonemappingModeParameter mode;
 
   bool IsActive() const { return mode.value != TonemappingMode::None; }
@@ -249,10 +195,7 @@ class Tonemapping : public Effect<Tonemapping> {
 class WhiteBalance : public Effect<WhiteBalance> {
  public:
   static constexpr const char* KindName = "WhiteBalance";
-  static void Fields(auto& f) {
-    f("temperature", &WhiteBalance::temperature);
-    f("tint", &WhiteBalance::tint);
-  }
+  static void Fields(auto& f) { engine::List<&WhiteBalance::temperature, &WhiteBalance::tint>(f); }
   FloatParameter temperature{0, -100, 100}, tint{0, -100, 100};
 
   bool IsActive() const { return temperature.value != 0 || tint.value != 0; }

@@ -29,10 +29,8 @@ class RawImageSetter : public engine::Component {
   };
 
   static void Fields(auto& f) {
-    f("atlasWidth", &RawImageSetter::atlasWidth);
-    f("atlasHeight", &RawImageSetter::atlasHeight);
-    f("batchSetRawImageList", &RawImageSetter::batchSetRawImageList);
-    f("resetUVRect", &RawImageSetter::resetUVRect);
+    engine::List<&RawImageSetter::atlasWidth, &RawImageSetter::atlasHeight, &RawImageSetter::batchSetRawImageList,
+                 &RawImageSetter::resetUVRect>(f);
   }
 
   // Of the next atlas; powers of two.

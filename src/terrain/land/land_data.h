@@ -21,7 +21,7 @@ namespace terrain {
 
 struct LandPos {
   int32_t x = 0, y = 0;
-  static void Fields(auto& f) { f("x", &LandPos::x); f("y", &LandPos::y); }
+  static void Fields(auto& f) { engine::List<&LandPos::x, &LandPos::y>(f); }
   friend bool operator==(const LandPos&, const LandPos&) = default;
   static const LandPos empty;  // stands for no cell
 };
@@ -29,7 +29,7 @@ inline constexpr LandPos LandPos::empty{-9999, -9999};
 
 struct LandSize {
   int32_t width = 0, height = 0;
-  static void Fields(auto& f) { f("width", &LandSize::width); f("height", &LandSize::height); }
+  static void Fields(auto& f) { engine::List<&LandSize::width, &LandSize::height>(f); }
   friend bool operator==(const LandSize&, const LandSize&) = default;
 };
 
@@ -37,8 +37,7 @@ struct LandSize {
 struct LandBorder {
   int32_t left = 0, right = 0, top = 0, bottom = 0;
   static void Fields(auto& f) {
-    f("left", &LandBorder::left); f("right", &LandBorder::right);
-    f("top", &LandBorder::top); f("bottom", &LandBorder::bottom);
+    engine::List<&LandBorder::left, &LandBorder::right, &LandBorder::top, &LandBorder::bottom>(f);
   }
   friend bool operator==(const LandBorder&, const LandBorder&) = default;
   LandSize Size() const { return {int32_t(int64_t(right) - left), int32_t(int64_t(top) - bottom)}; }
@@ -48,8 +47,7 @@ struct LandBorder {
 struct LandWBorder {
   float left = 0, right = 0, top = 0, bottom = 0;
   static void Fields(auto& f) {
-    f("left", &LandWBorder::left); f("right", &LandWBorder::right);
-    f("top", &LandWBorder::top); f("bottom", &LandWBorder::bottom);
+    engine::List<&LandWBorder::left, &LandWBorder::right, &LandWBorder::top, &LandWBorder::bottom>(f);
   }
   friend bool operator==(const LandWBorder&, const LandWBorder&) = default;
 };

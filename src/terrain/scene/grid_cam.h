@@ -11,7 +11,7 @@ namespace terrain {
 
 class GridCam : public engine::Component {
  public:
-  static void Fields(auto& f) { f("lookArea", &GridCam::lookArea); }
+  static void Fields(auto& f) { engine::List<&GridCam::lookArea>(f); }
 
   int32_t gridX = 0, gridY = 0;  // the cell that it is over
   LookArea gridOffset;           // what it shows around it

@@ -13,20 +13,15 @@
 namespace terrain {
 
 struct SerializableListInfo {
-  static void Fields(auto& f) { f("list", &SerializableListInfo::list); }
+  static void Fields(auto& f) { engine::List<&SerializableListInfo::list>(f); }
   std::vector<int32_t> list;
 };
 
 // An instance of a template. All zero: no tile.
 struct TileGoRefInfo {
   static void Fields(auto& f) {
-    f("srcPrefabIndex", &TileGoRefInfo::srcPrefabIndex);
-    f("groupIndex", &TileGoRefInfo::groupIndex);
-    f("priority", &TileGoRefInfo::priority);
-    f("pos", &TileGoRefInfo::pos);
-    f("scale", &TileGoRefInfo::scale);
-    f("rotation", &TileGoRefInfo::rotation);
-    f("hideActive", &TileGoRefInfo::hideActive);
+    engine::List<&TileGoRefInfo::srcPrefabIndex, &TileGoRefInfo::groupIndex, &TileGoRefInfo::priority,
+                 &TileGoRefInfo::pos, &TileGoRefInfo::scale, &TileGoRefInfo::rotation, &TileGoRefInfo::hideActive>(f);
   }
   friend bool operator==(const TileGoRefInfo&, const TileGoRefInfo&) = default;
 
@@ -41,10 +36,7 @@ struct TileGoRefInfo {
 // A named place for scripts.
 struct HungGoInfo {
   static void Fields(auto& f) {
-    f("goName", &HungGoInfo::goName);
-    f("pos", &HungGoInfo::pos);
-    f("scale", &HungGoInfo::scale);
-    f("rotation", &HungGoInfo::rotation);
+    engine::List<&HungGoInfo::goName, &HungGoInfo::pos, &HungGoInfo::scale, &HungGoInfo::rotation>(f);
   }
   std::string goName;
   engine::Vector3 pos, scale;
@@ -55,20 +47,12 @@ class GridMapDataAsset : public engine::AssetOf<GridMapDataAsset> {
  public:
   static constexpr const char* KindName = "gridMapData";
   static void Fields(auto& f) {
-    f("gridSizeX", &GridMapDataAsset::gridSizeX);
-    f("gridSizeY", &GridMapDataAsset::gridSizeY);
-    f("gridCountX", &GridMapDataAsset::gridCountX);
-    f("gridCountY", &GridMapDataAsset::gridCountY);
-    f("minlookAreaX", &GridMapDataAsset::minlookAreaX);
-    f("maxlookAreaX", &GridMapDataAsset::maxlookAreaX);
-    f("minlookAreaY", &GridMapDataAsset::minlookAreaY);
-    f("maxlookAreaY", &GridMapDataAsset::maxlookAreaY);
-    f("openHalfGrid", &GridMapDataAsset::openHalfGrid);
-    f("gridMapBoundary", &GridMapDataAsset::gridMapBoundary);
-    f("gridDataNet", &GridMapDataAsset::gridDataNet);
-    f("srcPrefabPathList", &GridMapDataAsset::srcPrefabPathList);
-    f("tileGoRefList", &GridMapDataAsset::tileGoRefList);
-    f("hungGoList", &GridMapDataAsset::hungGoList);
+    engine::List<&GridMapDataAsset::gridSizeX, &GridMapDataAsset::gridSizeY, &GridMapDataAsset::gridCountX,
+                 &GridMapDataAsset::gridCountY, &GridMapDataAsset::minlookAreaX, &GridMapDataAsset::maxlookAreaX,
+                 &GridMapDataAsset::minlookAreaY, &GridMapDataAsset::maxlookAreaY, &GridMapDataAsset::openHalfGrid,
+                 &GridMapDataAsset::gridMapBoundary, &GridMapDataAsset::gridDataNet,
+                 &GridMapDataAsset::srcPrefabPathList, &GridMapDataAsset::tileGoRefList, &GridMapDataAsset::hungGoList>(
+        f);
   }
   bool HoldsOthers() const override { return false; }
 

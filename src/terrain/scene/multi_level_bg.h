@@ -9,9 +9,7 @@ namespace terrain {
 class MultiLevelBG : public engine::Component {
  public:
   static void Fields(auto& f) {
-    f("LevelRate", &MultiLevelBG::LevelRate);
-    f("InitPos", &MultiLevelBG::InitPos);
-    f("OriginCameraPosition", &MultiLevelBG::OriginCameraPosition);
+    engine::List<&MultiLevelBG::LevelRate, &MultiLevelBG::InitPos, &MultiLevelBG::OriginCameraPosition>(f);
   }
 
   float LevelRate = -0.8f;  // 0 stays where it is, -1 moves with the camera

@@ -40,11 +40,11 @@ struct AreaType {
 class NavMeshData : public engine::AssetOf<NavMeshData> {
  public:
   static constexpr const char* KindName = "navMesh";
-  static void Fields(auto& f) { f("corners", &NavMeshData::corners); f("polygons", &NavMeshData::polygons); }
+  static void Fields(auto& f) { engine::List<&NavMeshData::corners, &NavMeshData::polygons>(f); }
   bool HoldsOthers() const override { return false; }
 
   struct Polygon {
-    static void Fields(auto& f) { f("corners", &Polygon::corners); f("area", &Polygon::area); }
+    static void Fields(auto& f) { engine::List<&Polygon::corners, &Polygon::area>(f); }
     std::vector<int32_t> corners;  // in order around it
     std::string area = AreaType::Area_Walkable;
   };

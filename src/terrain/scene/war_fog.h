@@ -13,7 +13,7 @@ namespace terrain {
 
 class WarFog : public engine::Component {
  public:
-  static void Fields(auto& f) { f("fogMat", &WarFog::fogMat); }
+  static void Fields(auto& f) { engine::List<&WarFog::fogMat>(f); }
 
   engine::Ref<engine::Material> fogMat;  // without it there is a mask, but no fog to see
 

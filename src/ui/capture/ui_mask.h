@@ -15,12 +15,8 @@ class UIMask : public engine::Component {
   enum class UIMaskType : int32_t { None, Black, Normal, Blur, BlurScene };  // the last one is plainly coloured
 
   static void Fields(auto& f) {
-    f("maskSprite", &UIMask::maskSprite);
-    f("bgColor", &UIMask::bgColor);
-    f("defaultUIResolutionBlurSize", &UIMask::defaultUIResolutionBlurSize);
-    f("rtDownSample", &UIMask::rtDownSample);
-    f("maskType", &UIMask::maskType);
-    f("noneColor", &UIMask::noneColor);
+    engine::List<&UIMask::maskSprite, &UIMask::bgColor, &UIMask::defaultUIResolutionBlurSize, &UIMask::rtDownSample,
+                 &UIMask::maskType, &UIMask::noneColor>(f);
   }
 
   engine::Ref<engine::Sprite> maskSprite;    // the common one when there is none

@@ -27,7 +27,7 @@ class FreeSlider : public engine::Selectable,
  public:
   static void Fields(auto& f) {
     Selectable::Fields(f);
-    f("handleRect", &FreeSlider::_handleRect);
+    engine::List<&FreeSlider::_handleRect>(f);
   }
 
   engine::RectTransform* handleRect() const { return _handleRect.Get(); }

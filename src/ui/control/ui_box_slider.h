@@ -12,11 +12,8 @@ class UIBoxSlider : public FreeSlider {
  public:
   static void Fields(auto& f) {
     FreeSlider::Fields(f);
-    f("minValue", &UIBoxSlider::_minValue);
-    f("maxValue", &UIBoxSlider::_maxValue);
-    f("wholeNumbers", &UIBoxSlider::_wholeNumbers);
-    f("value", &UIBoxSlider::_value);
-    f("valueY", &UIBoxSlider::_valueY);
+    engine::List<&UIBoxSlider::_minValue, &UIBoxSlider::_maxValue, &UIBoxSlider::_wholeNumbers, &UIBoxSlider::_value,
+                 &UIBoxSlider::_valueY>(f);
   }
 
   // With both values. A movement in both directions is told twice, once for each.

@@ -11,10 +11,7 @@ namespace ui {
 
 class UIColorHSBoxSlider : public engine::Component {
  public:
-  static void Fields(auto& f) {
-    f("boxSlider", &UIColorHSBoxSlider::boxSlider);
-    f("rawImage", &UIColorHSBoxSlider::rawImage);
-  }
+  static void Fields(auto& f) { engine::List<&UIColorHSBoxSlider::boxSlider, &UIColorHSBoxSlider::rawImage>(f); }
 
   // Others hold from the next time that this is enabled.
   engine::Ref<UIBoxSlider> boxSlider;

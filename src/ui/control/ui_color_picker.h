@@ -32,10 +32,8 @@ enum class PickerComType : int32_t {
 
 struct UIPickerItem {
   static void Fields(auto& f) {
-    f("type", &UIPickerItem::type);
-    f("obj", &UIPickerItem::obj);
-    f("colorValues", &UIPickerItem::colorValues);
-    f("sliderDirection", &UIPickerItem::sliderDirection);
+    engine::List<&UIPickerItem::type, &UIPickerItem::obj, &UIPickerItem::colorValues, &UIPickerItem::sliderDirection>(
+        f);
   }
   PickerComType type = PickerComType::ColorImage;
   engine::Ref<engine::GameObject> obj;
@@ -50,7 +48,7 @@ class PickerControl;
 
 class UIColorPicker : public engine::Component {
  public:
-  static void Fields(auto& f) { f("items", &UIColorPicker::items); }
+  static void Fields(auto& f) { engine::List<&UIColorPicker::items>(f); }
   UIColorPicker();
   ~UIColorPicker() override;
 

@@ -13,13 +13,9 @@ class UIEffectButton : public engine::Button {
  public:
   static void Fields(auto& f) {
     Button::Fields(f);
-    f("targetGraphics", &UIEffectButton::targetGraphics);
-    f("pressScale", &UIEffectButton::pressScale);
-    f("inDuration", &UIEffectButton::inDuration);
-    f("outDuration", &UIEffectButton::outDuration);
-    f("sizeInCurve", &UIEffectButton::sizeInCurve);
-    f("sizeOutCurve", &UIEffectButton::sizeOutCurve);
-    f("pressColor", &UIEffectButton::pressColor);
+    engine::List<&UIEffectButton::targetGraphics, &UIEffectButton::pressScale, &UIEffectButton::inDuration,
+                 &UIEffectButton::outDuration, &UIEffectButton::sizeInCurve, &UIEffectButton::sizeOutCurve,
+                 &UIEffectButton::pressColor>(f);
   }
 
   std::vector<engine::Ref<engine::Graphic>> targetGraphics;  // coloured by the press

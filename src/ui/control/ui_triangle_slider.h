@@ -56,12 +56,8 @@ class UITriangleSlider : public FreeSlider {
  public:
   static void Fields(auto& f) {
     FreeSlider::Fields(f);
-    f("minClamp", &UITriangleSlider::_minClamp);
-    f("a", &UITriangleSlider::a);
-    f("b", &UITriangleSlider::b);
-    f("c", &UITriangleSlider::c);
-    f("normalizedValueX", &UITriangleSlider::_normalizedValueX);
-    f("normalizedValueY", &UITriangleSlider::_normalizedValueY);
+    engine::List<&UITriangleSlider::_minClamp, &UITriangleSlider::a, &UITriangleSlider::b, &UITriangleSlider::c,
+                 &UITriangleSlider::_normalizedValueX, &UITriangleSlider::_normalizedValueY>(f);
   }
 
   float a = 0, b = 0, c = 0;  // written directly, they move nothing

@@ -35,8 +35,7 @@ class CustomMesh : public Base {
  public:
   static void Fields(auto& f) {
     Base::Fields(f);
-    f("settingTypeList", &CustomMesh::settingTypeList);
-    f("settingLocationList", &CustomMesh::settingLocationList);
+    engine::List<&CustomMesh::settingTypeList, &CustomMesh::settingLocationList>(f);
   }
 
   // Which value, and at the same place of the other list, where it goes. What goes to one place twice is the last one.

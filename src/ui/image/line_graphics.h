@@ -18,14 +18,8 @@ class UIMGLine : public engine::Graphic {
  public:
   static void Fields(auto& f) {
     Graphic::Fields(f);
-    f("col", &UIMGLine::col);
-    f("width", &UIMGLine::width);
-    f("fillAmount", &UIMGLine::fillAmount);
-    f("isDottingLine", &UIMGLine::isDottingLine);
-    f("dottingInteral", &UIMGLine::dottingInteral);
-    f("dottingOffset", &UIMGLine::dottingOffset);
-    f("dottingNum", &UIMGLine::dottingNum);
-    f("tailLine", &UIMGLine::tailLine);
+    engine::List<&UIMGLine::col, &UIMGLine::width, &UIMGLine::fillAmount, &UIMGLine::isDottingLine,
+                 &UIMGLine::dottingInteral, &UIMGLine::dottingOffset, &UIMGLine::dottingNum, &UIMGLine::tailLine>(f);
   }
 
   // Whoever changes these by code calls `SetVerticesDirty`.
@@ -54,7 +48,7 @@ class UIMGCircleLine : public UIMGLine {
  public:
   static void Fields(auto& f) {
     UIMGLine::Fields(f);
-    f("blurSize", &UIMGCircleLine::blurSize);
+    engine::List<&UIMGCircleLine::blurSize>(f);
   }
 
   float blurSize = 0.005f;
@@ -70,7 +64,7 @@ class UIMGPolygonLine : public UIMGLine {
  public:
   static void Fields(auto& f) {
     UIMGLine::Fields(f);
-    f("edgeNum", &UIMGPolygonLine::edgeNum);
+    engine::List<&UIMGPolygonLine::edgeNum>(f);
   }
   UIMGPolygonLine() {
     width = 0.8f;

@@ -10,9 +10,8 @@ namespace ui {
 class DynamicParabolaMeshRenderer : public engine::Component {
  public:
   static void Fields(auto& f) {
-    f("startWidth", &DynamicParabolaMeshRenderer::startWidth);
-    f("endWidth", &DynamicParabolaMeshRenderer::endWidth);
-    f("material", &DynamicParabolaMeshRenderer::material);
+    engine::List<&DynamicParabolaMeshRenderer::startWidth, &DynamicParabolaMeshRenderer::endWidth,
+                 &DynamicParabolaMeshRenderer::material>(f);
   }
 
   float startWidth = 0.18f, endWidth = 0.1f;

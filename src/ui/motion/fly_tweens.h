@@ -52,11 +52,8 @@ inline const engine::AnimationCurve EvenCurve = engine::AnimationCurve::Linear(0
 class FlyTweenAlpha : public FlyTrackTween {
  public:
   static void Fields(auto& f) {
-    f("alphaTweenTime", &FlyTweenAlpha::alphaTweenTime);
-    f("alphaStartTime", &FlyTweenAlpha::alphaStartTime);
-    f("alphaBeginValue", &FlyTweenAlpha::alphaBeginValue);
-    f("alphaChangeValue", &FlyTweenAlpha::alphaChangeValue);
-    f("alphaTimeCurve", &FlyTweenAlpha::alphaTimeCurve);
+    engine::List<&FlyTweenAlpha::alphaTweenTime, &FlyTweenAlpha::alphaStartTime, &FlyTweenAlpha::alphaBeginValue,
+                 &FlyTweenAlpha::alphaChangeValue, &FlyTweenAlpha::alphaTimeCurve>(f);
   }
 
   float alphaTweenTime = 0.3f, alphaStartTime = 0.2f, alphaBeginValue = 1, alphaChangeValue = 1;
@@ -80,9 +77,7 @@ class FlyTweenAlpha : public FlyTrackTween {
 class FlyTweenFill : public FlyTrackTween {
  public:
   static void Fields(auto& f) {
-    f("time", &FlyTweenFill::time);
-    f("beginValue", &FlyTweenFill::beginValue);
-    f("endValue", &FlyTweenFill::endValue);
+    engine::List<&FlyTweenFill::time, &FlyTweenFill::beginValue, &FlyTweenFill::endValue>(f);
   }
 
   float time = 1, beginValue = 0, endValue = 1;
@@ -104,11 +99,8 @@ class FlyTweenFill : public FlyTrackTween {
 class FlyTweenPosition : public FlyTrackTween {
  public:
   static void Fields(auto& f) {
-    f("positionTweenTime", &FlyTweenPosition::positionTweenTime);
-    f("positionStartTime", &FlyTweenPosition::positionStartTime);
-    f("positionOffset", &FlyTweenPosition::positionOffset);
-    f("reset", &FlyTweenPosition::reset);
-    f("positionTimeCurve", &FlyTweenPosition::positionTimeCurve);
+    engine::List<&FlyTweenPosition::positionTweenTime, &FlyTweenPosition::positionStartTime,
+                 &FlyTweenPosition::positionOffset, &FlyTweenPosition::reset, &FlyTweenPosition::positionTimeCurve>(f);
   }
 
   float positionTweenTime = 0.3f, positionStartTime = 0.2f;
@@ -130,11 +122,8 @@ class FlyTweenPosition : public FlyTrackTween {
 class FlyTweenScale : public FlyTrackTween {
  public:
   static void Fields(auto& f) {
-    f("scaleTweenTime", &FlyTweenScale::scaleTweenTime);
-    f("scaleStartTime", &FlyTweenScale::scaleStartTime);
-    f("scaleBeginValue", &FlyTweenScale::scaleBeginValue);
-    f("scaleChangeValue", &FlyTweenScale::scaleChangeValue);
-    f("scaleTimeCurve", &FlyTweenScale::scaleTimeCurve);
+    engine::List<&FlyTweenScale::scaleTweenTime, &FlyTweenScale::scaleStartTime, &FlyTweenScale::scaleBeginValue,
+                 &FlyTweenScale::scaleChangeValue, &FlyTweenScale::scaleTimeCurve>(f);
   }
 
   float scaleTweenTime = 0.3f, scaleStartTime = 0.2f, scaleBeginValue = 1, scaleChangeValue = 1;
@@ -154,13 +143,9 @@ class FlyTweenScale : public FlyTrackTween {
 class FlyTweenSize : public FlyTrackTween {
  public:
   static void Fields(auto& f) {
-    f("sizeTweenTime", &FlyTweenSize::sizeTweenTime);
-    f("sizeStartTime", &FlyTweenSize::sizeStartTime);
-    f("sizeBeginWidth", &FlyTweenSize::sizeBeginWidth);
-    f("sizeEndWidth", &FlyTweenSize::sizeEndWidth);
-    f("sizeBeginHeight", &FlyTweenSize::sizeBeginHeight);
-    f("sizeEndHeight", &FlyTweenSize::sizeEndHeight);
-    f("scaleTimeCurve", &FlyTweenSize::scaleTimeCurve);
+    engine::List<&FlyTweenSize::sizeTweenTime, &FlyTweenSize::sizeStartTime, &FlyTweenSize::sizeBeginWidth,
+                 &FlyTweenSize::sizeEndWidth, &FlyTweenSize::sizeBeginHeight, &FlyTweenSize::sizeEndHeight,
+                 &FlyTweenSize::scaleTimeCurve>(f);
   }
 
   float sizeTweenTime = 0.3f, sizeStartTime = 0.2f;

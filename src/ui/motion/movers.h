@@ -11,13 +11,8 @@ namespace ui {
 class ChasePosition : public engine::Component {
  public:
   static void Fields(auto& f) {
-    f("destPos", &ChasePosition::destPos);
-    f("destScale", &ChasePosition::destScale);
-    f("speed", &ChasePosition::speed);
-    f("speedAdd", &ChasePosition::speedAdd);
-    f("speedLimit", &ChasePosition::speedLimit);
-    f("delay", &ChasePosition::delay);
-    f("wait", &ChasePosition::wait);
+    engine::List<&ChasePosition::destPos, &ChasePosition::destScale, &ChasePosition::speed, &ChasePosition::speedAdd,
+                 &ChasePosition::speedLimit, &ChasePosition::delay, &ChasePosition::wait>(f);
   }
 
   engine::Vector3 destPos;    // in the world
@@ -46,12 +41,8 @@ class ChasePosition : public engine::Component {
 class DropPosition : public engine::Component {
  public:
   static void Fields(auto& f) {
-    f("speed", &DropPosition::speed);
-    f("speedAdd", &DropPosition::speedAdd);
-    f("maxSpeed", &DropPosition::maxSpeed);
-    f("boundX", &DropPosition::boundX);
-    f("boundReverse", &DropPosition::boundReverse);
-    f("destY", &DropPosition::destY);
+    engine::List<&DropPosition::speed, &DropPosition::speedAdd, &DropPosition::maxSpeed, &DropPosition::boundX,
+                 &DropPosition::boundReverse, &DropPosition::destY>(f);
   }
 
   engine::Vector3 speed, speedAdd;  // units a second, and what is added each second

@@ -16,13 +16,10 @@ enum class TransitionType { FadeInOut, ScaleInOut, SlideUpDown, Combination };  
 class SpriteStateSwitcher : public engine::Component {
  public:
   static void Fields(auto& f) {
-    f("sprites", &SpriteStateSwitcher::sprites);
-    f("currentIndex", &SpriteStateSwitcher::_currentIndex);
-    f("enableSmoothTransition", &SpriteStateSwitcher::enableSmoothTransition);
-    f("transitionDuration", &SpriteStateSwitcher::transitionDuration);
-    f("transitionType", &SpriteStateSwitcher::transitionType);
-    f("targetRenderer", &SpriteStateSwitcher::targetRenderer);
-    f("slideOffset", &SpriteStateSwitcher::slideOffset);
+    engine::List<&SpriteStateSwitcher::sprites, &SpriteStateSwitcher::_currentIndex,
+                 &SpriteStateSwitcher::enableSmoothTransition, &SpriteStateSwitcher::transitionDuration,
+                 &SpriteStateSwitcher::transitionType, &SpriteStateSwitcher::targetRenderer,
+                 &SpriteStateSwitcher::slideOffset>(f);
   }
 
   std::vector<engine::Ref<engine::Sprite>> sprites;

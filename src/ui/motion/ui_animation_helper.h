@@ -24,21 +24,10 @@ enum class UIActionType {
 
 struct UIAction {
   static void Fields(auto& f) {
-    f("curve", &UIAction::curve);
-    f("bind_obj", &UIAction::bind_obj);
-    f("start_time", &UIAction::start_time);
-    f("last_time", &UIAction::last_time);
-    f("action_type", &UIAction::action_type);
-    f("f_arg1", &UIAction::f_arg1);
-    f("f_arg2", &UIAction::f_arg2);
-    f("f_arg3", &UIAction::f_arg3);
-    f("f_arg4", &UIAction::f_arg4);
-    f("f_arg5", &UIAction::f_arg5);
-    f("f_arg6", &UIAction::f_arg6);
-    f("s_arg11", &UIAction::s_arg11);
-    f("s_arg12", &UIAction::s_arg12);
-    f("s_arg13", &UIAction::s_arg13);
-    f("s_arg14", &UIAction::s_arg14);
+    engine::List<&UIAction::curve, &UIAction::bind_obj, &UIAction::start_time, &UIAction::last_time,
+                 &UIAction::action_type, &UIAction::f_arg1, &UIAction::f_arg2, &UIAction::f_arg3, &UIAction::f_arg4,
+                 &UIAction::f_arg5, &UIAction::f_arg6, &UIAction::s_arg11, &UIAction::s_arg12, &UIAction::s_arg13,
+                 &UIAction::s_arg14>(f);
   }
 
   engine::AnimationCurve curve;  // without keys the way is even
@@ -58,9 +47,7 @@ struct UIAction {
 
 struct UIAnimationInfo {
   static void Fields(auto& f) {
-    f("name", &UIAnimationInfo::name);
-    f("last_time", &UIAnimationInfo::last_time);
-    f("action_list", &UIAnimationInfo::action_list);
+    engine::List<&UIAnimationInfo::name, &UIAnimationInfo::last_time, &UIAnimationInfo::action_list>(f);
   }
 
   std::string name = "default";
@@ -73,7 +60,7 @@ struct UIAnimationInfo {
 
 class UIAnimationHelper : public engine::Component {
  public:
-  static void Fields(auto& f) { f("playable_list", &UIAnimationHelper::playable_list); }
+  static void Fields(auto& f) { engine::List<&UIAnimationHelper::playable_list>(f); }
 
   std::vector<UIAnimationInfo> playable_list;
 

@@ -14,23 +14,11 @@ namespace ui {
 class UIFollowCurve : public engine::Component {
  public:
   static void Fields(auto& f) {
-    f("TargetMin", &UIFollowCurve::TargetMin);
-    f("TargetMax", &UIFollowCurve::TargetMax);
-    f("posMin", &UIFollowCurve::posMin);
-    f("posMax", &UIFollowCurve::posMax);
-    f("curvePX2X", &UIFollowCurve::curvePX2X);
-    f("curvePY2Y", &UIFollowCurve::curvePY2Y);
-    f("curvePZ2X", &UIFollowCurve::curvePZ2X);
-    f("curvePZ2Y", &UIFollowCurve::curvePZ2Y);
-    f("scaleMin", &UIFollowCurve::scaleMin);
-    f("scaleMax", &UIFollowCurve::scaleMax);
-    f("curveSX", &UIFollowCurve::curveSX);
-    f("curveSY", &UIFollowCurve::curveSY);
-    f("curveSZ", &UIFollowCurve::curveSZ);
-    f("sizeMin", &UIFollowCurve::sizeMin);
-    f("sizeMax", &UIFollowCurve::sizeMax);
-    f("curveRZ2X", &UIFollowCurve::curveRZ2X);
-    f("curveRZ2Y", &UIFollowCurve::curveRZ2Y);
+    engine::List<&UIFollowCurve::TargetMin, &UIFollowCurve::TargetMax, &UIFollowCurve::posMin, &UIFollowCurve::posMax,
+                 &UIFollowCurve::curvePX2X, &UIFollowCurve::curvePY2Y, &UIFollowCurve::curvePZ2X,
+                 &UIFollowCurve::curvePZ2Y, &UIFollowCurve::scaleMin, &UIFollowCurve::scaleMax, &UIFollowCurve::curveSX,
+                 &UIFollowCurve::curveSY, &UIFollowCurve::curveSZ, &UIFollowCurve::sizeMin, &UIFollowCurve::sizeMax,
+                 &UIFollowCurve::curveRZ2X, &UIFollowCurve::curveRZ2Y>(f);
   }
 
   engine::Vector3 TargetMin, TargetMax;  // the box, below the target's parent

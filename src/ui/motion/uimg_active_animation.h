@@ -18,8 +18,7 @@ class UIMGActiveAnimation : public engine::Component {
  public:
   static void Fields(auto& f) {
     f("animator", &UIMGActiveAnimation::m_Animator);
-    f("useUnscaleTime", &UIMGActiveAnimation::useUnscaleTime);
-    f("disableContinue", &UIMGActiveAnimation::disableContinue);
+    engine::List<&UIMGActiveAnimation::useUnscaleTime, &UIMGActiveAnimation::disableContinue>(f);
   }
 
   engine::Ref<engine::Animator> m_Animator;  // used when no animation is set

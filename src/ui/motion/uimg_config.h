@@ -20,14 +20,14 @@ namespace ui {
 struct targetTran {
   std::string name;
   engine::Ref<engine::Transform> transform;
-  static void Fields(auto& f) { f("name", &targetTran::name); f("transform", &targetTran::transform); }
+  static void Fields(auto& f) { engine::List<&targetTran::name, &targetTran::transform>(f); }
 };
 using Targets = std::vector<targetTran>;
 using TweenList = std::vector<engine::TweenPtr>;
 
 class UIMGConfig : public engine::Asset {
  public:
-  static void Fields(auto& f) { f("targetArray", &UIMGConfig::targetArray); }
+  static void Fields(auto& f) { engine::List<&UIMGConfig::targetArray>(f); }
 
   Targets targetArray{{"targetObj", {}}};  // for the designers: a step only acts on what it is given
   const Targets& GetTargetArray() const { return targetArray; }
@@ -88,12 +88,8 @@ class UIMGConfigColorChg : public engine::AssetOf<UIMGConfigColorChg, UIMGConfig
   static void Fields(auto& f) {
     UIMGConfig::Fields(f);
     f("colorGradient", &UIMGConfigColorChg::m_ColorGradient);
-    f("duration", &UIMGConfigColorChg::duration);
-    f("delay", &UIMGConfigColorChg::delay);
-    f("loopTimes", &UIMGConfigColorChg::loopTimes);
-    f("loopType", &UIMGConfigColorChg::loopType);
-    f("go", &UIMGConfigColorChg::go);
-    f("goPath", &UIMGConfigColorChg::goPath);
+    engine::List<&UIMGConfigColorChg::duration, &UIMGConfigColorChg::delay, &UIMGConfigColorChg::loopTimes,
+                 &UIMGConfigColorChg::loopType, &UIMGConfigColorChg::go, &UIMGConfigColorChg::goPath>(f);
   }
 
   engine::Gradient m_ColorGradient;
@@ -116,7 +112,10 @@ class UIMGConfigColorChg : public engine::AssetOf<UIMGConfigColorChg, UIMGConfig
 class UIMGConfigChgSprite : public engine::AssetOf<UIMGConfigChgSprite, UIMGConfig> {
  public:
   static constexpr const char* KindName = "sprite step";
-  static void Fields(auto& f) { UIMGConfig::Fields(f); f("targetSprite", &UIMGConfigChgSprite::targetSprite); }
+  static void Fields(auto& f) {
+    UIMGConfig::Fields(f);
+    engine::List<&UIMGConfigChgSprite::targetSprite>(f);
+  }
 
   engine::Ref<engine::Sprite> targetSprite;
 

@@ -24,10 +24,7 @@ class UIMGComBase : public engine::Component {
 struct configTarget {
   int configIndex = 0;  // the step's place
   Targets targetObjs;
-  static void Fields(auto& f) {
-    f("configIndex", &configTarget::configIndex);
-    f("targetObjs", &configTarget::targetObjs);
-  }
+  static void Fields(auto& f) { engine::List<&configTarget::configIndex, &configTarget::targetObjs>(f); }
 };
 
 // Steps without targets, and empty places, are left out. Members that take an index say when there is no such step.
@@ -36,8 +33,7 @@ class UIMGConfigContent : public UIMGComBase {
   static void Fields(auto& f) {
     f("keyword", &UIMGConfigContent::m_CONFIGKEYWORD);
     f("configs", &UIMGConfigContent::m_configs);
-    f("delayParamList", &UIMGConfigContent::delayParamList);
-    f("targetTranList", &UIMGConfigContent::targetTranList);
+    engine::List<&UIMGConfigContent::delayParamList, &UIMGConfigContent::targetTranList>(f);
   }
 
   std::string m_CONFIGKEYWORD;  // for those who hear of a play

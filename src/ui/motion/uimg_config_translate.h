@@ -13,28 +13,12 @@ enum class CurveType { none, AnimCurve, selection };         // where the ease c
 
 struct TweenData {
   static void Fields(auto& f) {
-    f("active", &TweenData::active);
-    f("tweenType", &TweenData::tweenType);
-    f("endValue", &TweenData::endValue);
-    f("startValue", &TweenData::startValue);
-    f("activeVal", &TweenData::activeVal);
-    f("isLocal", &TweenData::isLocal);
-    f("relativeMove", &TweenData::relativeMove);
-    f("toTheEnd", &TweenData::toTheEnd);
-    f("oriStart", &TweenData::oriStart);
-    f("tweenDelay", &TweenData::tweenDelay);
-    f("duration", &TweenData::duration);
-    f("rotateMode", &TweenData::rotateMode);
-    f("usingCurve", &TweenData::usingCurve);
-    f("curve", &TweenData::curve);
-    f("tweenEase", &TweenData::tweenEase);
-    f("isLoop", &TweenData::isLoop);
-    f("loopType", &TweenData::loopType);
-    f("loopTimes", &TweenData::loopTimes);
-    f("tweenChildren", &TweenData::tweenChildren);
-    f("tweenChildrenOffset", &TweenData::tweenChildrenOffset);
-    f("startTime", &TweenData::startTime);
-    f("reverseFlag", &TweenData::reverseFlag);
+    engine::List<&TweenData::active, &TweenData::tweenType, &TweenData::endValue, &TweenData::startValue,
+                 &TweenData::activeVal, &TweenData::isLocal, &TweenData::relativeMove, &TweenData::toTheEnd,
+                 &TweenData::oriStart, &TweenData::tweenDelay, &TweenData::duration, &TweenData::rotateMode,
+                 &TweenData::usingCurve, &TweenData::curve, &TweenData::tweenEase, &TweenData::isLoop,
+                 &TweenData::loopType, &TweenData::loopTimes, &TweenData::tweenChildren,
+                 &TweenData::tweenChildrenOffset, &TweenData::startTime, &TweenData::reverseFlag>(f);
   }
 
   bool active = false;
@@ -64,7 +48,10 @@ struct TweenData {
 class UIMGConfigTranslate : public engine::AssetOf<UIMGConfigTranslate, UIMGConfig> {
  public:
   static constexpr const char* KindName = "translate step";
-  static void Fields(auto& f) { UIMGConfig::Fields(f); f("datas", &UIMGConfigTranslate::datas); }
+  static void Fields(auto& f) {
+    UIMGConfig::Fields(f);
+    engine::List<&UIMGConfigTranslate::datas>(f);
+  }
 
   std::vector<TweenData> datas{
       {.tweenType = TweenType::Pos}, {.tweenType = TweenType::Rotate}, {.tweenType = TweenType::Scale}};

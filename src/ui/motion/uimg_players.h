@@ -14,13 +14,9 @@ namespace ui {
 class UIMGPlayAnimation : public UIMGComBase {
  public:
   static void Fields(auto& f) {
-    f("target", &UIMGPlayAnimation::target);
-    f("isloop", &UIMGPlayAnimation::isloop);
-    f("clipName", &UIMGPlayAnimation::clipName);
-    f("delay", &UIMGPlayAnimation::delay);
-    f("resetOnPlay", &UIMGPlayAnimation::resetOnPlay);
-    f("playDirection", &UIMGPlayAnimation::playDirection);
-    f("ifDisabledOnPlay", &UIMGPlayAnimation::ifDisabledOnPlay);
+    engine::List<&UIMGPlayAnimation::target, &UIMGPlayAnimation::isloop, &UIMGPlayAnimation::clipName,
+                 &UIMGPlayAnimation::delay, &UIMGPlayAnimation::resetOnPlay, &UIMGPlayAnimation::playDirection,
+                 &UIMGPlayAnimation::ifDisabledOnPlay>(f);
   }
 
   engine::Ref<engine::Animation> target;  // else the first one at the object or below
@@ -72,9 +68,7 @@ class UIMGPlayAnimation : public UIMGComBase {
 class UIMGConfigPlayer : public UIMGComBase {
  public:
   static void Fields(auto& f) {
-    f("playOnAwake", &UIMGConfigPlayer::playOnAwake);
-    f("contentList", &UIMGConfigPlayer::contentList);
-    f("animationList", &UIMGConfigPlayer::animationList);
+    engine::List<&UIMGConfigPlayer::playOnAwake, &UIMGConfigPlayer::contentList, &UIMGConfigPlayer::animationList>(f);
   }
 
   bool playOnAwake = false;

@@ -29,7 +29,7 @@ class UIMGSystem : public engine::Component {
 
 class UIMGTLConfigPlayer : public engine::Component {
  public:
-  static void Fields(auto& f) { f("targets", &UIMGTLConfigPlayer::targets); }
+  static void Fields(auto& f) { engine::List<&UIMGTLConfigPlayer::targets>(f); }
 
   Targets targets{{"targetObj", {}}};  // the first one is recorded and reset
 

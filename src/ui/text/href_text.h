@@ -16,17 +16,13 @@ class HrefText : public engine::Text, public engine::PointerClickHandler {
  public:
   static void Fields(auto& f) {
     Text::Fields(f);
-    f("filter_out_space", &HrefText::filter_out_space);
+    engine::List<&HrefText::filter_out_space>(f);
     f("links", &HrefText::_tmp_HrefInfos);  // the text without them is what copies get
-    f("linkedText", &HrefText::_linkedText);
+    engine::List<&HrefText::_linkedText>(f);
   }
 
   struct HrefInfo {
-    static void Fields(auto& f) {
-      f("startIndex", &HrefInfo::startIndex);
-      f("endIndex", &HrefInfo::endIndex);
-      f("name", &HrefInfo::name);
-    }
+    static void Fields(auto& f) { engine::List<&HrefInfo::startIndex, &HrefInfo::endIndex, &HrefInfo::name>(f); }
     int32_t startIndex = 0, endIndex = 0;  // of the label's first and last vertex, four a character
     std::string name;
     std::vector<engine::Rect> boxes;  // one a line, in the text's own coordinates

@@ -15,10 +15,7 @@ namespace ui {
 
 class TextEllipsis : public engine::Component {
  public:
-  static void Fields(auto& f) {
-    f("minFontSize", &TextEllipsis::minFontSize);
-    f("htmlPattern", &TextEllipsis::htmlPattern);
-  }
+  static void Fields(auto& f) { engine::List<&TextEllipsis::minFontSize, &TextEllipsis::htmlPattern>(f); }
 
   int32_t minFontSize = 14;
   std::string htmlPattern = R"(<(\S*?)[^>]*>.*?|<.*? />)";  // regular expression of one tag

@@ -10,10 +10,7 @@ namespace ui {
 
 class TextGradient : public engine::UiComponent, public engine::MeshEffect {
  public:
-  static void Fields(auto& f) {
-    f("topColor", &TextGradient::_topColor);
-    f("bottomColor", &TextGradient::_bottomColor);
-  }
+  static void Fields(auto& f) { engine::List<&TextGradient::_topColor, &TextGradient::_bottomColor>(f); }
 
   engine::Color32 topColor() const { return _topColor; }
   void SetTopColor(engine::Color32 color);

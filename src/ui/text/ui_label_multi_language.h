@@ -11,10 +11,7 @@ namespace ui {
 
 class UILabelMultiLanguage : public engine::Component {
  public:
-  static void Fields(auto& f) {
-    f("tid", &UILabelMultiLanguage::tid);
-    f("lanIndex", &UILabelMultiLanguage::lanIndex);
-  }
+  static void Fields(auto& f) { engine::List<&UILabelMultiLanguage::tid, &UILabelMultiLanguage::lanIndex>(f); }
 
   std::string tid;       // without one the text stays as it is
   int32_t lanIndex = 1;  // 0: the normal font, else the bold one

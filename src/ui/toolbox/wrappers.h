@@ -10,14 +10,14 @@ namespace ui {
 
 class UIEffectElement : public engine::Component {
  public:
-  static void Fields(auto& f) { f("ignoreEffect", &UIEffectElement::ignoreEffect); }
+  static void Fields(auto& f) { engine::List<&UIEffectElement::ignoreEffect>(f); }
   bool ignoreEffect = false;
 };
 
 // Tells how long the effect on its object takes, in seconds.
 class ParticleWrapper : public engine::Component {
  public:
-  static void Fields(auto& f) { f("lifetime", &ParticleWrapper::lifetime); }
+  static void Fields(auto& f) { engine::List<&ParticleWrapper::lifetime>(f); }
   float lifetime = 0;
 };
 
@@ -26,8 +26,7 @@ class ImageWrapper : public engine::UiImage {
  public:
   static void Fields(auto& f) {
     engine::UiImage::Fields(f);
-    f("spriteKey", &ImageWrapper::spriteKey);
-    f("materialKey", &ImageWrapper::materialKey);
+    engine::List<&ImageWrapper::spriteKey, &ImageWrapper::materialKey>(f);
   }
   std::string spriteKey, materialKey;
 

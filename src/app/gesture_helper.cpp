@@ -21,13 +21,13 @@ void GestureHelper::OnFrame() {
 }
 
 void GestureHelper::Restart() {
-  gestureDetector.clear();
+  _gestureDetector.clear();
   gestureCount = 0;
 }
 
 void GestureHelper::AddPoint(Vector2 point) {
-  if (gestureDetector.empty() || (point - gestureDetector.back()).Length() > PointDistance)
-    gestureDetector.push_back(point);
+  if (_gestureDetector.empty() || (point - _gestureDetector.back()).Length() > PointDistance)
+    _gestureDetector.push_back(point);
 }
 
 void GestureHelper::SampleTouch() {
@@ -35,7 +35,7 @@ void GestureHelper::SampleTouch() {
   if (duck.touchCount() != 1) return Restart();
   const engine::Touch& touch = duck.GetTouch(0);
   if (touch.phase == engine::TouchPhase::Moved) AddPoint(touch.position);
-  else if (touch.phase >= engine::TouchPhase::Ended) gestureDetector.clear();  // the next stroke counts on
+  else if (touch.phase >= engine::TouchPhase::Ended) _gestureDetector.clear();  // the next stroke counts on
 }
 
 void GestureHelper::SampleMouse() {
@@ -47,15 +47,15 @@ void GestureHelper::SampleMouse() {
 bool GestureHelper::isGestureDone() {
   if (isTouchInput) SampleTouch();
   else SampleMouse();
-  if (gestureDetector.size() < PointsOfACircle) return false;
+  if (_gestureDetector.size() < PointsOfACircle) return false;
 
-  gestureLength = 0;
-  gestureSum = {};
+  _gestureLength = 0;
+  _gestureSum = {};
   Vector2 before;
-  for (size_t i = 0; i + 2 < gestureDetector.size(); ++i) {  // the way to the newest point is not settled yet
-    const Vector2 way = gestureDetector[i + 1] - gestureDetector[i];
-    gestureSum = gestureSum + way;
-    gestureLength += way.Length();
+  for (size_t i = 0; i + 2 < _gestureDetector.size(); ++i) {  // the way to the newest point is not settled yet
+    const Vector2 way = _gestureDetector[i + 1] - _gestureDetector[i];
+    _gestureSum = _gestureSum + way;
+    _gestureLength += way.Length();
     if (way.x * before.x + way.y * before.y < 0) {  // no circle turns by more than a right angle at once
       Restart();
       return false;
@@ -64,8 +64,8 @@ bool GestureHelper::isGestureDone() {
   }
   const engine::Screen& screen = engine::Part<engine::Screen>();
   const int around = screen.width + screen.height;
-  if (!(gestureLength > float(around / 4)) || !(gestureSum.Length() < float(around / 8))) return false;
-  gestureDetector.clear();
+  if (!(_gestureLength > float(around / 4)) || !(_gestureSum.Length() < float(around / 8))) return false;
+  _gestureDetector.clear();
   return ++gestureCount >= numOfCircleToShow;
 }
 

@@ -30,9 +30,9 @@ class GestureHelper : public engine::Component {
   void AddPoint(engine::Vector2 point);
   void Restart();
 
-  float gestureLength = 0;
-  engine::Vector2 gestureSum;
-  std::vector<engine::Vector2> gestureDetector;  // the stroke, in pixels
+  float _gestureLength = 0;
+  engine::Vector2 _gestureSum;
+  std::vector<engine::Vector2> _gestureDetector;  // the stroke, in pixels
 };
 
 }  // namespace app

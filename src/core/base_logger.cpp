@@ -469,7 +469,7 @@ struct BaseLogger::Ending {
     state.started = false;
     state.isShowStack = state.isWrite = true;
     currentLogLevels = 63;
-    ++session;
+    ++_session;
   }
 };
 

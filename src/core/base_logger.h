@@ -121,11 +121,11 @@ class BaseLogger {
   };
 
   // Counts the players that have logged: settings and outputs end with each.
-  static int Session() { return session.load(std::memory_order_relaxed); }
+  static int Session() { return _session.load(std::memory_order_relaxed); }
 
  private:
   struct Ending;
-  inline static std::atomic<int> session{1};
+  inline static std::atomic<int> _session{1};
   class LogWriter;
   struct State;
   static State& GetState();

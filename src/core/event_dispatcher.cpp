@@ -44,14 +44,14 @@ void EventController::RemoveEventLuaListener(std::string_view name, lua::Functio
 }
 
 void EventController::PushLuaListener(std::string_view name, LuaEventPushInfo change) {
-  m_theDelayLuaRouter.try_emplace(std::string(name)).first->second.push_back(std::move(change));
-  m_dirtyList.emplace_back(name);
+  _delayLuaRouter.try_emplace(std::string(name)).first->second.push_back(std::move(change));
+  _dirtyList.emplace_back(name);
 }
 
 void EventController::doPushLuaListener(std::string_view name) {
-  const auto pending = m_theDelayLuaRouter.find(name);
-  if (pending == m_theDelayLuaRouter.end() || pending->second.empty()) return;
-  auto& live = m_theLuaRouter.try_emplace(std::string(name)).first->second;
+  const auto pending = _delayLuaRouter.find(name);
+  if (pending == _delayLuaRouter.end() || pending->second.empty()) return;
+  auto& live = _luaRouter.try_emplace(std::string(name)).first->second;
   auto changed = live ? std::make_shared<LuaListeners>(*live) : std::make_shared<LuaListeners>();
   for (LuaEventPushInfo& change : pending->second) {
     const auto equal = std::find(changed->begin(), changed->end(), change);
@@ -61,18 +61,18 @@ void EventController::doPushLuaListener(std::string_view name) {
   }
   pending->second.clear();
   live = std::move(changed);
-  if (live->empty()) m_theLuaRouter.erase(m_theLuaRouter.find(name));
+  if (live->empty()) _luaRouter.erase(_luaRouter.find(name));
 }
 
 void EventController::UpdateLuaEvent() {
-  for (const std::string& name : m_dirtyList) doPushLuaListener(name);
-  m_dirtyList.clear();
+  for (const std::string& name : _dirtyList) doPushLuaListener(name);
+  _dirtyList.clear();
 }
 
 void EventController::TriggerLuaEvent(std::string_view name, const lua::Any& a1, const lua::Any& a2) {
   doPushLuaListener(name);
-  const auto found = m_theLuaRouter.find(name);
-  if (found == m_theLuaRouter.end()) return;
+  const auto found = _luaRouter.find(name);
+  if (found == _luaRouter.end()) return;
   const auto listeners = found->second;
   for (const auto& [function, self, isAdd] : *listeners) {
     if (!function) FailToTrigger(name);
@@ -86,19 +86,19 @@ void EventController::TriggerLuaEvent(std::string_view name, const lua::Any& a1,
 }
 
 void EventController::RemoveAllEventLuaListener() {
-  m_dirtyList.clear();
-  m_theDelayLuaRouter.clear();
-  m_theLuaRouter.clear();
+  _dirtyList.clear();
+  _delayLuaRouter.clear();
+  _luaRouter.clear();
 }
 
 void EventController::Cleanup() {
-  for (auto entry = m_theRouter.begin(); entry != m_theRouter.end();) {
-    if (std::ranges::count(m_permanentEvents, entry->first)) {
+  for (auto entry = _router.begin(); entry != _router.end();) {
+    if (std::ranges::count(_permanentEvents, entry->first)) {
       ++entry;
       continue;
     }
-    m_theLuaRouter.erase(entry->first);
-    entry = m_theRouter.erase(entry);
+    _luaRouter.erase(entry->first);
+    entry = _router.erase(entry);
   }
 }
 

@@ -42,7 +42,7 @@ class EventController {
   void AddEventListener(std::string_view name, engine::Callback<void(A...)> listener) {
     static_assert(sizeof...(A) <= 4);
     if (!listener) return;
-    auto& held = m_theRouter.try_emplace(std::string(name)).first->second;
+    auto& held = _router.try_emplace(std::string(name)).first->second;
     if (!held) held = std::make_unique<ListenersOf<A...>>();
     if (held->kind != typeid(void(A...))) FailToAdd(name, held->kind, typeid(void(A...)));
     static_cast<ListenersOf<A...>&>(*held).list.Add(std::move(listener));
@@ -50,19 +50,19 @@ class EventController {
   // Removes the last equal one. Throws as above.
   template <class... A>
   void RemoveEventListener(std::string_view name, const engine::Callback<void(A...)>& listener) {
-    const auto found = m_theRouter.find(name);
-    if (found == m_theRouter.end()) return;
+    const auto found = _router.find(name);
+    if (found == _router.end()) return;
     if (found->second->kind != typeid(void(A...))) FailToRemove(name, found->second->kind, typeid(void(A...)));
     auto& list = static_cast<ListenersOf<A...>&>(*found->second).list;
     list.Remove(listener);
-    if (list.Empty()) m_theRouter.erase(found);
+    if (list.Empty()) _router.erase(found);
   }
   // The arguments' types must be exactly the listeners' parameters, else EventException. What a listener throws is
   // logged. Without arguments, free functions are passed over: such events are for listeners with a receiver.
   template <class... A>
   void TriggerEvent(std::string_view name, const A&... arguments) {
-    const auto found = m_theRouter.find(name);
-    if (found == m_theRouter.end()) return;
+    const auto found = _router.find(name);
+    if (found == _router.end()) return;
     if (found->second->kind != typeid(void(A...))) FailToTrigger(name);
     const auto listeners = static_cast<ListenersOf<A...>&>(*found->second).list.Snapshot();
     for (const auto& listener : *listeners) {
@@ -85,11 +85,11 @@ class EventController {
   void UpdateLuaEvent();
   void RemoveAllEventLuaListener();
 
-  void MarkAsPermanent(std::string name) { m_permanentEvents.push_back(std::move(name)); }
+  void MarkAsPermanent(std::string name) { _permanentEvents.push_back(std::move(name)); }
   // Forgets every name that has native listeners and isn't permanent, with its script listeners.
   void Cleanup();
 
-  const Router& TheRouter() const { return m_theRouter; }
+  const Router& TheRouter() const { return _router; }
 
  private:
   template <class... A>
@@ -115,12 +115,12 @@ class EventController {
   void PushLuaListener(std::string_view name, LuaEventPushInfo change);
   void doPushLuaListener(std::string_view name);
 
-  Router m_theRouter;
-  std::vector<std::string> m_permanentEvents;
+  Router _router;
+  std::vector<std::string> _permanentEvents;
   // A raise walks the list that it found; a change replaces a list that is being walked.
-  std::map<std::string, std::shared_ptr<LuaListeners>, std::less<>> m_theLuaRouter;
-  std::map<std::string, LuaListeners, std::less<>> m_theDelayLuaRouter;
-  std::vector<std::string> m_dirtyList;
+  std::map<std::string, std::shared_ptr<LuaListeners>, std::less<>> _luaRouter;
+  std::map<std::string, LuaListeners, std::less<>> _delayLuaRouter;
+  std::vector<std::string> _dirtyList;
 };
 
 class EventDispatcher {

@@ -4,31 +4,31 @@ namespace core {
 
 int32_t UniqueIDHelper::GetUniqueID() {
   const auto after = [](int32_t id) { return int32_t(uint32_t(id) + 1u); };
-  if (!m_bCheckUsed) {
-    const int32_t id = m_dwUniqueID;
-    m_dwUniqueID = id == m_dwMax ? m_dwMin : after(id);
+  if (!_checkUsed) {
+    const int32_t id = _uniqueID;
+    _uniqueID = id == _max ? _min : after(id);
     return id;
   }
   for (bool wrapped = false;;) {
-    const int32_t id = m_dwUniqueID;
+    const int32_t id = _uniqueID;
     // The highest one stays the next candidate until it is found in use.
-    if (id != m_dwMax) m_dwUniqueID = after(id);
-    if (m_UniqueIDSet.insert(id).second) return id;
-    if (id != m_dwMax) continue;
-    m_dwUniqueID = m_dwMin;
-    if (wrapped || m_UniqueIDSet.insert(m_dwMin).second) return m_dwMin;
+    if (id != _max) _uniqueID = after(id);
+    if (_uniqueIDSet.insert(id).second) return id;
+    if (id != _max) continue;
+    _uniqueID = _min;
+    if (wrapped || _uniqueIDSet.insert(_min).second) return _min;
     wrapped = true;
   }
 }
 
 bool UniqueIDHelper::AddUniqueID(int32_t id) {
-  if (!m_UniqueIDSet.insert(id).second) return false;
-  m_dwUniqueID = m_dwMin;
+  if (!_uniqueIDSet.insert(id).second) return false;
+  _uniqueID = _min;
   return true;
 }
 
 void UniqueIDHelper::RemoveUniqueIDRollBack(int32_t id) {
-  if (m_UniqueIDSet.erase(id)) m_dwUniqueID = m_dwMin;
+  if (_uniqueIDSet.erase(id)) _uniqueID = _min;
 }
 
 }  // namespace core

@@ -10,23 +10,23 @@ namespace core {
 class UniqueIDHelper {
  public:
   explicit UniqueIDHelper(int32_t min = 0, int32_t max = std::numeric_limits<int32_t>::max(), bool check_used = true)
-      : m_dwMin(min), m_dwMax(max), m_dwUniqueID(min), m_bCheckUsed(check_used) {}
+      : _min(min), _max(max), _uniqueID(min), _checkUsed(check_used) {}
 
   // The next free one. When all are in use: the lowest, which then has two owners.
   int32_t GetUniqueID();
   // False when it is in use. The search for free ones begins at the lowest again.
   bool AddUniqueID(int32_t id);
-  void RemoveUniqueID(int32_t id) { m_UniqueIDSet.erase(id); }
+  void RemoveUniqueID(int32_t id) { _uniqueIDSet.erase(id); }
   // The search for free ones begins at the lowest again.
   void RemoveUniqueIDRollBack(int32_t id);
-  void RemoveAllUniqueID() { m_UniqueIDSet.clear(); }
-  bool IsExsitUniqueID(int32_t id) const { return m_UniqueIDSet.contains(id); }
+  void RemoveAllUniqueID() { _uniqueIDSet.clear(); }
+  bool IsExsitUniqueID(int32_t id) const { return _uniqueIDSet.contains(id); }
 
  private:
-  int32_t m_dwMin, m_dwMax;
-  int32_t m_dwUniqueID;  // the next candidate
-  std::unordered_set<int32_t> m_UniqueIDSet;
-  bool m_bCheckUsed;
+  int32_t _min, _max;
+  int32_t _uniqueID;  // the next candidate
+  std::unordered_set<int32_t> _uniqueIDSet;
+  bool _checkUsed;
 };
 
 }  // namespace core

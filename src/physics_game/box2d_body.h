@@ -231,7 +231,7 @@ class Box2DBody : public engine::Component {
   void LogError(std::string_view operation, std::string_view text) const;
 
   FixtureList _originalFixtures;  // from before the first scaling; empty when nothing is scaled
-  bool hasNonZeroDensity = false;
+  bool _hasNonZeroDensity = false;
   bool _hasInitializedCache = false;
   FVector2 _lastPhysicsPosition;
   FP _lastPhysicsAngle;

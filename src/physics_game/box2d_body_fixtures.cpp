@@ -66,7 +66,7 @@ bool Box2DBody::CreateFixturesFromConfig() {
     ComplainWarning(Format("[CreateFixturesFromConfig] {0}({1}): Body或Fixtures配置为空", Name(), objID));
     return false;
   }
-  hasNonZeroDensity = false;
+  _hasNonZeroDensity = false;
   bool created = false;
   for (size_t i = 0; i < fixtures.size(); ++i) {
     const auto config = fixtures[i];
@@ -74,7 +74,7 @@ bool Box2DBody::CreateFixturesFromConfig() {
       ComplainWarning(Format("[CreateFixturesFromConfig] {0}({1}): 跳过第{2}个空配置", Name(), objID, i));
       continue;
     }
-    if (config->density > 0) hasNonZeroDensity = true;
+    if (config->density > 0) _hasNonZeroDensity = true;
     const ConfiguredFixtureDef def = CreateOneFixureDef(*config);
     if (!def.Shape) {
       ComplainWarning(Format("[CreateFixturesFromConfig] {0}({1}): 跳过第{2}个无效的夹具配置", Name(), objID, i));
@@ -137,7 +137,7 @@ std::unique_ptr<physics::Shape> Box2DBody::CreateShapeFromConfig(const FixturePo
 }
 
 void Box2DBody::RecalculateMass() {
-  if (body && bodyType == BodyType::DynamicBody && !hasNonZeroDensity) body->SetMassData({.Mass = mass});
+  if (body && bodyType == BodyType::DynamicBody && !_hasNonZeroDensity) body->SetMassData({.Mass = mass});
 }
 
 void Box2DBody::SetMass(float value) {

@@ -19,28 +19,28 @@ using engine::Console;
 using engine::Ref;
 
 void Box2DManager::Init() {
-  if (world) return;
-  world = std::make_shared<physics::World>(FVector2(0, -10));
-  world->SetContactListener(&contactListener);
-  world->SetContactFilter(&_contactFilter);
+  if (_world) return;
+  _world = std::make_shared<physics::World>(FVector2(0, -10));
+  _world->SetContactListener(&_contactListener);
+  _world->SetContactFilter(&_contactFilter);
 }
 
 void Box2DManager::Clear() {
   _velocityDrag = FP::Zero;
-  waitingInfos.clear();
-  bodyToComponent.clear();
-  componentByID.clear();
-  registeredBodies.Clear();
-  registeredAnchorRotations.Clear();
-  registeredAnchorTranslations.Clear();
+  _waitingInfos.clear();
+  _bodyToComponent.clear();
+  _componentByID.clear();
+  _registeredBodies.Clear();
+  _registeredAnchorRotations.Clear();
+  _registeredAnchorTranslations.Clear();
   _doomed.clear();
-  if (const auto old = std::exchange(world, nullptr)) old->Dispose();
+  if (const auto old = std::exchange(_world, nullptr)) old->Dispose();
 }
 
 void Box2DManager::Step(float deltaTime) {
   if (_isStepping) return ComplainError("[Box2DManager] Step was called inside a step");
-  if (!world) {
-    stepDeltaTime = FP::Zero;
+  if (!_world) {
+    _stepDeltaTime = FP::Zero;
     return;
   }
   struct Stepping {
@@ -49,19 +49,19 @@ void Box2DManager::Step(float deltaTime) {
     bool& flag;
   } const stepping(_isStepping);
 
-  stepDeltaTime = FP(deltaTime);
+  _stepDeltaTime = FP(deltaTime);
   CheckUpdateVelocityDrag();
-  const auto stepped = world;
+  const auto stepped = _world;
   // What two bodies torn too far apart do to the world ends its step, not the turn of those who can cut them loose.
-  Console::Guard([&] { stepped->Step(stepDeltaTime, 8, 3); });
+  Console::Guard([&] { stepped->Step(_stepDeltaTime, 8, 3); });
   for (const auto& body : std::exchange(_doomed, {})) DestroyCoreBody(body);
-  if (world == stepped) StepAllBodies();
+  if (_world == stepped) StepAllBodies();
   ++_currentFrameNumber;
 }
 
 void Box2DManager::CheckUpdateVelocityDrag() {
   if (_velocityDrag == FP::Zero) return;
-  registeredBodies.ForEach([this](const Box2DBody& component) {
+  _registeredBodies.ForEach([this](const Box2DBody& component) {
     if (!component.body) return;
     physics::Body& body = *component.body;
     body.LinearDamping = component.linearDrag + body.LinearVelocity.Length() * _velocityDrag;
@@ -70,22 +70,22 @@ void Box2DManager::CheckUpdateVelocityDrag() {
 }
 
 void Box2DManager::StepAllBodies() {
-  registeredBodies.ForEach([this](Box2DBody& component) {
+  _registeredBodies.ForEach([this](Box2DBody& component) {
     if ((component.body && component.body->IsEnabled()) || !component.bodies.empty())
-      Console::Guard([&] { component.Step(stepDeltaTime); });
+      Console::Guard([&] { component.Step(_stepDeltaTime); });
   });
-  for (auto* anchors : {&registeredAnchorRotations, &registeredAnchorTranslations})
+  for (auto* anchors : {&_registeredAnchorRotations, &_registeredAnchorTranslations})
     anchors->ForEach([this](Box2DAnchor& anchor) {
-      if (anchor.Enabled()) Console::Guard([&] { anchor.Step(stepDeltaTime); });
+      if (anchor.Enabled()) Console::Guard([&] { anchor.Step(_stepDeltaTime); });
     });
 }
 
 void Box2DManager::RegisterBody(Box2DBody* component) {
-  if (!component || registeredBodies.Contains(component)) return;
-  if (!world) return ComplainError("[RegisterBody] 物理世界未初始化");
-  registeredBodies.Add(component);
+  if (!component || _registeredBodies.Contains(component)) return;
+  if (!_world) return ComplainError("[RegisterBody] 物理世界未初始化");
+  _registeredBodies.Add(component);
   const std::int32_t id = component->objID;
-  const Ref<Box2DBody> replaced = std::exchange(componentByID[id], component);
+  const Ref<Box2DBody> replaced = std::exchange(_componentByID[id], component);
   const auto destroyBodies = [&] {
     if (component->body) DestroyCoreBody(component->body);
     component->body = nullptr;
@@ -93,7 +93,7 @@ void Box2DManager::RegisterBody(Box2DBody* component) {
   };
   try {
     destroyBodies();  // those of an earlier registration
-    component->InitializeBody(*world);
+    component->InitializeBody(*_world);
     MapBodies(*component);
     component->TryPrepareWaiting();
     OnWaitingTargetPrepared(*component);
@@ -101,7 +101,7 @@ void Box2DManager::RegisterBody(Box2DBody* component) {
   } catch (const std::exception& failure) {
     Console::Error(Format("[RegisterBody] 注册失败: {0} - {1}\n{2}", id, failure.what(), lua::ScriptStack()));
     Forget(*component);
-    if (replaced) componentByID[id] = replaced;
+    if (replaced) _componentByID[id] = replaced;
     destroyBodies();
     throw;
   }
@@ -109,7 +109,7 @@ void Box2DManager::RegisterBody(Box2DBody* component) {
 
 void Box2DManager::MapBodies(Box2DBody& component) {
   const auto map = [&](const std::shared_ptr<physics::Body>& body) {
-    bodyToComponent[body.get()] = &component;
+    _bodyToComponent[body.get()] = &component;
     body->SetIsEnabled(true);
   };
   if (component.body) map(component.body);
@@ -117,44 +117,44 @@ void Box2DManager::MapBodies(Box2DBody& component) {
 }
 
 void Box2DManager::UnregisterBody(Box2DBody* component) {
-  if (!component || !registeredBodies.Contains(component)) return;
+  if (!component || !_registeredBodies.Contains(component)) return;
   Forget(*component);
   StopWaiting(*component);
 }
 
 void Box2DManager::Forget(Box2DBody& component) {
-  registeredBodies.Remove(&component);
+  _registeredBodies.Remove(&component);
   // A later component may have taken over the id.
-  const auto known = componentByID.find(component.objID);
-  if (known != componentByID.end() && known->second == &component) componentByID.erase(known);
+  const auto known = _componentByID.find(component.objID);
+  if (known != _componentByID.end() && known->second == &component) _componentByID.erase(known);
   if (component.body) UnregistCoreBody(component.body.get());
   for (const auto& part : component.bodies) UnregistCoreBody(part.get());
 }
 
 void Box2DManager::DestroyCoreBody(const std::shared_ptr<physics::Body>& body) {
   physics::World* const home = body->World();
-  if (home && home->IsLocked() && home == world.get()) _doomed.push_back(body);
+  if (home && home->IsLocked() && home == _world.get()) _doomed.push_back(body);
   else if (home) home->DestroyBody(body.get());
 }
 
 Box2DBody* Box2DManager::GetBodyComponent(const physics::Body* body) const {
-  const auto found = bodyToComponent.find(body);
-  return found == bodyToComponent.end() ? nullptr : found->second.Get();
+  const auto found = _bodyToComponent.find(body);
+  return found == _bodyToComponent.end() ? nullptr : found->second.Get();
 }
 
 Box2DBody* Box2DManager::GetBodyComponentByID(std::int32_t id) const {
-  const auto found = componentByID.find(id);
-  return found == componentByID.end() ? nullptr : found->second.Get();
+  const auto found = _componentByID.find(id);
+  return found == _componentByID.end() ? nullptr : found->second.Get();
 }
 
 void Box2DManager::ResetAllSnowballRoundDistance() {
-  registeredBodies.ForEach([](Box2DBody& component) {
+  _registeredBodies.ForEach([](Box2DBody& component) {
     if (component.Owner().ActiveInHierarchy()) component.ResetRoundDistance();
   });
 }
 
 void Box2DManager::AddWaiting(Box2DBody& waiter, std::int32_t waitID) {
-  auto& waiters = waitingInfos[waitID];
+  auto& waiters = _waitingInfos[waitID];
   if (std::count(waiters.begin(), waiters.end(), &waiter)) return;
   waiters.push_back(&waiter);
   if (waiters.size() > 1) return;
@@ -162,8 +162,8 @@ void Box2DManager::AddWaiting(Box2DBody& waiter, std::int32_t waitID) {
 }
 
 void Box2DManager::RemoveWaiting(Box2DBody& waiter, std::int32_t waitID) {
-  const auto found = waitingInfos.find(waitID);
-  if (found == waitingInfos.end()) return;
+  const auto found = _waitingInfos.find(waitID);
+  if (found == _waitingInfos.end()) return;
   auto& waiters = found->second;
   const auto isGone = [&](const Ref<Box2DBody>& other) { return !other || other == &waiter; };
   if (std::erase_if(waiters, isGone) == 0 || !waiters.empty()) return;
@@ -172,20 +172,20 @@ void Box2DManager::RemoveWaiting(Box2DBody& waiter, std::int32_t waitID) {
 }
 
 void Box2DManager::StopWaiting(Box2DBody& waiter) {
-  for (const auto& entry : waitingInfos) RemoveWaiting(waiter, entry.first);
+  for (const auto& entry : _waitingInfos) RemoveWaiting(waiter, entry.first);
 }
 
 bool Box2DManager::IsBodyWaiting(const Box2DBody& component) const {
   if (component.CheckWaiting()) return true;
-  const auto found = waitingInfos.find(component.objID);
+  const auto found = _waitingInfos.find(component.objID);
   // An object that never was active goes without taking its leave.
-  return component.objID != 0 && found != waitingInfos.end() &&
+  return component.objID != 0 && found != _waitingInfos.end() &&
          std::ranges::any_of(found->second, &Ref<Box2DBody>::Get);
 }
 
 void Box2DManager::OnWaitingTargetPrepared(const Box2DBody& target) {
-  const auto found = waitingInfos.find(target.objID);
-  if (target.objID == 0 || found == waitingInfos.end()) return;
+  const auto found = _waitingInfos.find(target.objID);
+  if (target.objID == 0 || found == _waitingInfos.end()) return;
   for (const Ref<Box2DBody>& waiter : std::vector(found->second.rbegin(), found->second.rend()))
     if (waiter && waiter->TryPrepareWaiting()) waiter->UpdateAllBodyByWaiting(IsBodyWaiting(*waiter));
 }
@@ -211,16 +211,16 @@ constexpr std::string_view Rotation = "锚点旋转", Translation = "锚点平�
 }  // namespace
 
 void Box2DManager::RegisterAnchorRotation(Box2DAnchor* anchor) {
-  Register(registeredAnchorRotations, anchor, Rotation);
+  Register(_registeredAnchorRotations, anchor, Rotation);
 }
 void Box2DManager::UnregisterAnchorRotation(Box2DAnchor* anchor) {
-  Unregister(registeredAnchorRotations, anchor, Rotation);
+  Unregister(_registeredAnchorRotations, anchor, Rotation);
 }
 void Box2DManager::RegisterAnchorTranslation(Box2DAnchor* anchor) {
-  Register(registeredAnchorTranslations, anchor, Translation);
+  Register(_registeredAnchorTranslations, anchor, Translation);
 }
 void Box2DManager::UnregisterAnchorTranslation(Box2DAnchor* anchor) {
-  Unregister(registeredAnchorTranslations, anchor, Translation);
+  Unregister(_registeredAnchorTranslations, anchor, Translation);
 }
 
 float Box2DManager::CalculateReflectionAngle(float vx, float vy, float nx, float ny) {

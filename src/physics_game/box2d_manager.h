@@ -36,15 +36,15 @@ class Box2DManager {
   void Clear();
   // Extra damping for each unit of speed. Back at 0, bodies keep the damping that they had last.
   void SetVelocityDrag(float drag) { _velocityDrag = FP(drag); }
-  FP StepDeltaTime() const { return stepDeltaTime; }  // of the last step; 0 before the first
+  FP StepDeltaTime() const { return _stepDeltaTime; }  // of the last step; 0 before the first
   std::int32_t GetCurrentFrameNumber() const { return _currentFrameNumber; }
-  const std::shared_ptr<physics::World>& GetWorld() const { return world; }
-  std::int32_t GetWorldBodyCount() const { return world ? world->BodyCount() : 0; }
+  const std::shared_ptr<physics::World>& GetWorld() const { return _world; }
+  std::int32_t GetWorldBodyCount() const { return _world ? _world->BodyCount() : 0; }
 
   // Builds the component's bodies. Throws what stands in the way, with nothing left behind.
   void RegisterBody(Box2DBody* component);
   void UnregisterBody(Box2DBody* component);
-  const std::vector<engine::Ref<Box2DBody>>& GetRegisteredBodies() { return registeredBodies.Items(); }
+  const std::vector<engine::Ref<Box2DBody>>& GetRegisteredBodies() { return _registeredBodies.Items(); }
   std::int32_t GetRegisteredBodyCount() { return std::int32_t(GetRegisteredBodies().size()); }
   Box2DBody* GetBodyComponent(const physics::Body* body) const;
   Box2DBody* GetBodyComponentByID(std::int32_t id) const;
@@ -55,10 +55,10 @@ class Box2DManager {
   void RegisterAnchorTranslation(Box2DAnchor* anchor);
   void UnregisterAnchorTranslation(Box2DAnchor* anchor);
   const std::vector<engine::Ref<Box2DAnchor>>& GetRegisteredAnchorRotations() {
-    return registeredAnchorRotations.Items();
+    return _registeredAnchorRotations.Items();
   }
   const std::vector<engine::Ref<Box2DAnchor>>& GetRegisteredAnchorTranslations() {
-    return registeredAnchorTranslations.Items();
+    return _registeredAnchorTranslations.Items();
   }
 
   // Degrees; the normal is taken as it is.
@@ -69,7 +69,7 @@ class Box2DManager {
   void RemoveWaiting(Box2DBody& waiter, std::int32_t waitID);
   void StopWaiting(Box2DBody& waiter);
   bool IsBodyWaiting(const Box2DBody& component) const;
-  void UnregistCoreBody(const physics::Body* body) { bodyToComponent.erase(body); }
+  void UnregistCoreBody(const physics::Body* body) { _bodyToComponent.erase(body); }
   // At once, or right after the running step.
   void DestroyCoreBody(const std::shared_ptr<physics::Body>& body);
 
@@ -88,16 +88,16 @@ class Box2DManager {
   void OnWaitingTargetPrepared(const Box2DBody& target);
 
   ContactFilter _contactFilter;
-  Box2DContactListener contactListener;
-  std::shared_ptr<physics::World> world;
-  FP _velocityDrag, stepDeltaTime;
+  Box2DContactListener _contactListener;
+  std::shared_ptr<physics::World> _world;
+  FP _velocityDrag, _stepDeltaTime;
   std::int32_t _currentFrameNumber = 0;
   bool _isStepping = false;
-  std::unordered_map<const physics::Body*, engine::Ref<Box2DBody>> bodyToComponent;
-  std::unordered_map<std::int32_t, engine::Ref<Box2DBody>> componentByID;
-  std::unordered_map<std::int32_t, std::vector<engine::Ref<Box2DBody>>> waitingInfos;  // by the id that they wait for
-  Registry<Box2DBody> registeredBodies;
-  Registry<Box2DAnchor> registeredAnchorRotations, registeredAnchorTranslations;
+  std::unordered_map<const physics::Body*, engine::Ref<Box2DBody>> _bodyToComponent;
+  std::unordered_map<std::int32_t, engine::Ref<Box2DBody>> _componentByID;
+  std::unordered_map<std::int32_t, std::vector<engine::Ref<Box2DBody>>> _waitingInfos;  // by the id that they wait for
+  Registry<Box2DBody> _registeredBodies;
+  Registry<Box2DAnchor> _registeredAnchorRotations, _registeredAnchorTranslations;
   std::vector<std::shared_ptr<physics::Body>> _doomed;  // destroyed while the world steps
 };
 

@@ -82,7 +82,7 @@ void ObjectCreator::Clear() {
 
 ObjectInstanceManager& ObjectInstanceManager::GetInstance() {
   auto& instance = engine::Part<ObjectInstanceManager>();
-  if (!std::exchange(instance.hasPrepareObjCreator, true)) ObjectCreator::Prepare();
+  if (!std::exchange(instance._hasPrepareObjCreator, true)) ObjectCreator::Prepare();
   return instance;
 }
 
@@ -102,7 +102,7 @@ void ObjectInstanceManager::ClearCreator(const std::string& name) {
 
 void ObjectInstanceManager::ClearAll() {
   for (const auto& [name, creator] : std::exchange(_creatorDict, {})) creator->Clear();
-  if (std::exchange(hasPrepareObjCreator, false)) ObjectCreator::RemovePrepare();
+  if (std::exchange(_hasPrepareObjCreator, false)) ObjectCreator::RemovePrepare();
 }
 
 void ObjectInstanceManager::Update() {

@@ -62,7 +62,7 @@ class ObjectInstanceManager {
   void AdjustCreatorScore(int32_t minScore, int32_t maxScore, int32_t recorveScore);
 
  private:
-  bool hasPrepareObjCreator = false;
+  bool _hasPrepareObjCreator = false;
   std::vector<std::pair<std::string, std::shared_ptr<ObjectCreator>>> _creatorDict;
 };
 

@@ -160,8 +160,8 @@ void ObjectPoolManager::ChangePoolCleanIntervalByTag(const std::optional<std::st
 }
 
 void ObjectPoolManager::Update() {
-  if (++frame_count < 8) return;
-  frame_count = 0;
+  if (++_frameCount < 8) return;
+  _frameCount = 0;
   if (TryCleanPool()) core::EventDispatcher::TriggerLuaEvent(GCChanceEvent);
 }
 

@@ -92,7 +92,7 @@ class ObjectPoolManager {
  private:
   std::map<std::string, std::shared_ptr<ObjectPool>> _poolList;
   engine::Ref<engine::GameObject> _goRoot;
-  int32_t frame_count = 0;
+  int32_t _frameCount = 0;
 };
 
 }  // namespace resources

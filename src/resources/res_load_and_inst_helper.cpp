@@ -12,17 +12,17 @@ using engine::Object;
 ResLoadAndInstHelper& ResLoadAndInstHelper::Instance() { return engine::Part<ResLoadAndInstHelper>(); }
 
 ObjectPool& ResLoadAndInstHelper::LoadInfoPool() {
-  if (!load_info_pool) {
-    load_info_pool = ObjectPoolManager::GetInstance().GetPool("RLAIH_LOADINFO", false);
-    load_info_pool->capacity = 64;
+  if (!_loadInfoPool) {
+    _loadInfoPool = ObjectPoolManager::GetInstance().GetPool("RLAIH_LOADINFO", false);
+    _loadInfoPool->capacity = 64;
   }
-  return *load_info_pool;
+  return *_loadInfoPool;
 }
 
 std::shared_ptr<ObjectCreator> ResLoadAndInstHelper::CreatorOf(const LoadContextInfo& context) {
   if (!context.creator_key.empty()) return ObjectInstanceManager::GetInstance().GetCreator(context.creator_key);
-  if (!object_creator) object_creator = ObjectInstanceManager::GetInstance().GetCreator("game_normal");
-  return object_creator;
+  if (!_objectCreator) _objectCreator = ObjectInstanceManager::GetInstance().GetCreator("game_normal");
+  return _objectCreator;
 }
 
 ResLoadAndInstHelper::Context ResLoadAndInstHelper::Load(std::string res_path, Handler handler, lua::Any param,
@@ -85,8 +85,8 @@ void ResLoadAndInstHelper::Dispose(const Context& context) {
 }
 
 void ResLoadAndInstHelper::Clear() {
-  load_info_pool.reset();
-  object_creator.reset();
+  _loadInfoPool.reset();
+  _objectCreator.reset();
 }
 
 }  // namespace resources

@@ -52,8 +52,8 @@ class ResLoadAndInstHelper {
   std::shared_ptr<ObjectCreator> CreatorOf(const LoadContextInfo& context);
   void OnLoadFinish(engine::Object* asset, const Context& context);
 
-  std::shared_ptr<ObjectPool> load_info_pool;
-  std::shared_ptr<ObjectCreator> object_creator;
+  std::shared_ptr<ObjectPool> _loadInfoPool;
+  std::shared_ptr<ObjectCreator> _objectCreator;
 };
 
 }  // namespace resources

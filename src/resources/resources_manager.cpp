@@ -27,21 +27,21 @@ std::string Variant(std::string_view path) { return ResManager::Instance().ResPa
 ResourcesManager& ResourcesManager::instance() { return engine::Part<ResourcesManager>(); }
 
 ABNode* ResourcesManager::FindNode(const std::string& path) const {
-  const auto found = ab_node_dic.find(path);
-  return found == ab_node_dic.end() ? nullptr : found->second.get();
+  const auto found = _abNodeDic.find(path);
+  return found == _abNodeDic.end() ? nullptr : found->second.get();
 }
 
 TaskPtr ResourcesManager::FindTask(const std::string& path) const {
-  const auto found = task_dic.find(path);
-  return found == task_dic.end() ? nullptr : found->second;
+  const auto found = _taskDic.find(path);
+  return found == _taskDic.end() ? nullptr : found->second;
 }
 
 const std::shared_ptr<ABNode>& ResourcesManager::GetOrCreateNode(const std::string& path) {
-  NodePtr& node = ab_node_dic[path];
+  NodePtr& node = _abNodeDic[path];
   if (!node) {
     node = std::make_shared<ABNode>();
     node->path = path;
-    ab_nodes.push_back(node);
+    _abNodes.push_back(node);
   }
   return node;
 }
@@ -51,7 +51,7 @@ TaskPtr ResourcesManager::CreateTask(const std::string& path, LoadPriority pri, 
   task->path = path;
   task->pri = pri;
   task->only_ab = only_ab;
-  const Bundle& bundle = resDepender.Needs().Find(path);
+  const Bundle& bundle = _resDepender.Needs().Find(path);
   for (const Bundle* need : bundle.direct) {
     if (need->IsInCircleWith(bundle)) continue;
     if (!need->circle) task->needs.push_back(need->path);
@@ -60,7 +60,7 @@ TaskPtr ResourcesManager::CreateTask(const std::string& path, LoadPriority pri, 
   // A request of the same path may still wait for its callback: their ids must differ.
   for (const TaskPtr& answering : _answering)
     if (answering->path == path) task->detail_id = std::max(task->detail_id, answering->detail_id);
-  task_dic[path] = task;
+  _taskDic[path] = task;
   return task;
 }
 
@@ -83,7 +83,7 @@ int32_t ResourcesManager::Load(std::string_view path, lua::Any param, ResLoaded 
   } else {
     task = CreateTask(variant, pri, only_ab);
     LoadDepend(variant, pri);
-    waitings.Append(task);
+    _waitings.Append(task);
   }
   task->details.push_back({task->detail_id, std::move(param), std::move(on_loaded)});
   task->ignore_unload_ab_on_loaded |= ignore_unload_ab_on_loaded;
@@ -91,18 +91,18 @@ int32_t ResourcesManager::Load(std::string_view path, lua::Any param, ResLoaded 
 }
 
 void ResourcesManager::LoadDepend(const std::string& path, LoadPriority pri) {
-  BundleNeeds& needs = resDepender.Needs();
+  BundleNeeds& needs = _resDepender.Needs();
   for (const auto& [bundle, ways] : needs.All(path)) {
     const std::string& depend = bundle->path;
     if (const ABNode* node = FindNode(depend); !node || !node->ab) {
       TaskPtr task = FindTask(depend);
       if (!task) {
         task = CreateTask(depend, pri, true);
-        waitings.Append(task);
+        _waitings.Append(task);
       } else if (task->turn && pri < task->pri) {
-        waitings.Remove(*task);
+        _waitings.Remove(*task);
         task->pri = pri;
-        waitings.Append(task);
+        _waitings.Append(task);
       }
     }
     AddPendingRef(depend, ways);
@@ -129,7 +129,7 @@ void ResourcesManager::AddPendingRef(const std::string& path, int32_t count) {
 }
 
 void ResourcesManager::AddDependRefs(const std::string& path, int32_t sign) {
-  for (const auto& [bundle, ways] : resDepender.Needs().All(path)) AddPendingRef(bundle->path, sign * ways);
+  for (const auto& [bundle, ways] : _resDepender.Needs().All(path)) AddPendingRef(bundle->path, sign * ways);
 }
 
 void ResourcesManager::SimpleLoad(std::string_view path, engine::Callback<void(Object*)> action) {
@@ -174,7 +174,7 @@ bool ResourcesManager::CheckResIsReady(const std::string& path, bool only_ab) co
   return node && (only_ab ? bool(node->ab) : bool(node->main_asset));
 }
 
-bool ResourcesManager::ResIsLoading(std::string_view path) const { return task_dic.contains(Variant(path)); }
+bool ResourcesManager::ResIsLoading(std::string_view path) const { return _taskDic.contains(Variant(path)); }
 
 int32_t ResourcesManager::GetTheResRef(std::string_view path) const {
   const ABNode* node = FindNode(Variant(path));
@@ -182,8 +182,8 @@ int32_t ResourcesManager::GetTheResRef(std::string_view path) const {
 }
 
 void ResourcesManager::Update() {
-  while (int64_t(ab_loadings.size() + main_asset_loadings.size()) < MAX_LOAD_NUM_SAME_TIME) {
-    const TaskPtr task = waitings.PopNextTask([this](Task& next) { return FindLacking(next); });
+  while (int64_t(_abLoadings.size() + _mainAssetLoadings.size()) < MAX_LOAD_NUM_SAME_TIME) {
+    const TaskPtr task = _waitings.PopNextTask([this](Task& next) { return FindLacking(next); });
     if (!task) break;
     LoadAB(task);
   }
@@ -209,12 +209,12 @@ const std::string* ResourcesManager::FindLacking(Task& task) {
 
 // It was there when it was asked for, and somebody has closed it since. Its references are where they were.
 void ResourcesManager::LoadDependAgain(const std::string& path, LoadPriority pri) {
-  waitings.Append(CreateTask(path, pri, true));
-  AddDepender(resDepender.Needs().Find(path));
+  _waitings.Append(CreateTask(path, pri, true));
+  AddDepender(_resDepender.Needs().Find(path));
 }
 
 void ResourcesManager::LoadAB(const TaskPtr& task) {
-  ab_loadings.push_back(task);
+  _abLoadings.push_back(task);
   if (const ABNode* node = FindNode(task->path); node && node->ab) {
     task->is_ab_loaded = true;
     return;
@@ -225,9 +225,9 @@ void ResourcesManager::LoadAB(const TaskPtr& task) {
 
 void ResourcesManager::UpdateABLoadings() {
   // A copy, since callbacks may clear or advance the list.
-  for (const TaskPtr& task : std::vector(ab_loadings)) {
+  for (const TaskPtr& task : std::vector(_abLoadings)) {
     if (!task->is_ab_loaded && !(task->taskRequest && task->taskRequest->isDone())) continue;
-    if (!std::erase(ab_loadings, task)) continue;
+    if (!std::erase(_abLoadings, task)) continue;
     task->is_ab_loaded = true;
     OnABLoaded(task);
   }
@@ -236,48 +236,48 @@ void ResourcesManager::UpdateABLoadings() {
 void ResourcesManager::OnABLoaded(const TaskPtr& task) {
   const NodePtr node = GetOrCreateNode(task->path);
   if (const auto request = std::exchange(task->taskRequest, nullptr)) node->ab = request->GetAB();
-  if (node->ab) waitings.Wake(task->path);
-  if (node->ab && !task->details.empty() && resDepender.Needs().Find(task->path).circle)
-    circle_loadings.push_back(task);
+  if (node->ab) _waitings.Wake(task->path);
+  if (node->ab && !task->details.empty() && _resDepender.Needs().Find(task->path).circle)
+    _circleLoadings.push_back(task);
   else OnReady(task);
 }
 
 // Bundles of a circle open in any order, but whoever asked for one gets it when all are there.
 void ResourcesManager::UpdateCircleLoadings() {
-  for (const TaskPtr& task : std::vector(circle_loadings)) {
-    if (std::ranges::find(circle_loadings, task) == circle_loadings.end()) continue;  // a callback has cleared all
+  for (const TaskPtr& task : std::vector(_circleLoadings)) {
+    if (std::ranges::find(_circleLoadings, task) == _circleLoadings.end()) continue;  // a callback has cleared all
     const auto isOpen = [this](const std::string& path) {
       const ABNode* node = FindNode(path);
       return node && node->ab;
     };
     const bool isHere = isOpen(task->path);
     bool isComplete = isHere;
-    const auto circle = resDepender.Needs().Find(task->path).circle;
+    const auto circle = _resDepender.Needs().Find(task->path).circle;
     for (const Bundle* member : circle ? *circle : BundleNeeds::Circle()) {  // the table may be a new one
       if (isOpen(member->path)) continue;
       isComplete = false;
       if (!FindTask(member->path)) LoadDependAgain(member->path, task->pri);
     }
     if (isHere && !isComplete) continue;
-    std::erase(circle_loadings, task);
+    std::erase(_circleLoadings, task);
     if (isComplete) {
       OnReady(task);
     } else {  // somebody has closed it
       task->is_ab_loaded = false;
-      waitings.Append(task);
+      _waitings.Append(task);
     }
   }
 }
 
 void ResourcesManager::OnReady(const TaskPtr& task) {
   if (task->only_ab) OnTaskFinish(task, FindNode(task->path)->ab.Get());
-  else main_asset_loadings.push_back(task);
+  else _mainAssetLoadings.push_back(task);
 }
 
 void ResourcesManager::UpdateMainAssetLoadings() {
-  for (const TaskPtr& task : std::vector(main_asset_loadings)) {
-    if (std::ranges::find(main_asset_loadings, task) == main_asset_loadings.end() || !LoadMainAsset(task)) continue;
-    std::erase(main_asset_loadings, task);
+  for (const TaskPtr& task : std::vector(_mainAssetLoadings)) {
+    if (std::ranges::find(_mainAssetLoadings, task) == _mainAssetLoadings.end() || !LoadMainAsset(task)) continue;
+    std::erase(_mainAssetLoadings, task);
     OnTaskFinish(task, task->abRequest ? task->abRequest->asset.Get() : nullptr);
   }
 }
@@ -316,20 +316,20 @@ void ResourcesManager::TakeDependersOfFailed(const Task& task, std::vector<TaskP
   if (const ABNode* node = FindNode(task.path); node && node->ab) return;
   const auto take = [&](const TaskPtr& depender) {
     if (!depender || !depender->turn) return;
-    waitings.Remove(*depender);
+    _waitings.Remove(*depender);
     failed.push_back(depender);
   };
   for (const std::string& path : task.dependers) take(FindTask(path));
-  for (const TaskPtr& depender : waitings.TakeAside(task.path)) take(depender);
-  if (const auto& circle = resDepender.Needs().Find(task.path).circle)
+  for (const TaskPtr& depender : _waitings.TakeAside(task.path)) take(depender);
+  if (const auto& circle = _resDepender.Needs().Find(task.path).circle)
     for (const Bundle* member : *circle)
-      if (const TaskPtr other = FindTask(member->path); other && std::erase(circle_loadings, other))
+      if (const TaskPtr other = FindTask(member->path); other && std::erase(_circleLoadings, other))
         failed.push_back(other);
 }
 
 void ResourcesManager::Answer(const TaskPtr& task, Ref<Object> object) {
   const NodePtr node = GetOrCreateNode(task->path);
-  task_dic.erase(task->path);
+  _taskDic.erase(task->path);
   // Also for a failed load: who placed these references takes them back.
   if (task->depend_count > 0) node->AddRef(task->depend_count);
   else node->ref_count += task->depend_count;
@@ -366,25 +366,25 @@ bool ResourcesManager::IsIdle(const std::string& path) const {
     return task->path == path && std::ranges::any_of(task->details, [](const TaskDetail& detail) { return detail.id; });
   };
   const ABNode* node = FindNode(path);
-  return (!node || node->ref_count <= 0) && !task_dic.contains(path) && std::ranges::none_of(_answering, isNext);
+  return (!node || node->ref_count <= 0) && !_taskDic.contains(path) && std::ranges::none_of(_answering, isNext);
 }
 
 bool ResourcesManager::IsABNodeFree(const ABNode& node) const {
   if (!IsIdle(node.path)) return false;
-  const auto& circle = resDepender.Needs().Find(node.path).circle;
+  const auto& circle = _resDepender.Needs().Find(node.path).circle;
   return !circle || std::ranges::all_of(*circle, [this](const Bundle* member) { return IsIdle(member->path); });
 }
 
 void ResourcesManager::AddResRef(std::string_view path) {
   const std::string variant = Variant(path);
-  for (const auto& [bundle, ways] : resDepender.Needs().All(variant))
+  for (const auto& [bundle, ways] : _resDepender.Needs().All(variant))
     if (ABNode* node = FindNode(bundle->path)) node->AddRef(ways);
   if (ABNode* node = FindNode(variant)) node->AddRef(1);
 }
 
 void ResourcesManager::DecResRef(std::string_view path, bool destroy_right_now) {
   const std::string variant = Variant(path);
-  for (const auto& [bundle, ways] : resDepender.Needs().All(variant))
+  for (const auto& [bundle, ways] : _resDepender.Needs().All(variant))
     if (ABNode* node = FindNode(bundle->path)) node->ref_count -= ways;
   ABNode* node = FindNode(variant);
   if (!node) return;
@@ -395,9 +395,9 @@ void ResourcesManager::DecResRef(std::string_view path, bool destroy_right_now) 
 }
 
 void ResourcesManager::DestroyABNode(const ABNode& node) {
-  const Bundle& bundle = resDepender.Needs().Find(node.path);
+  const Bundle& bundle = _resDepender.Needs().Find(node.path);
   for (const Bundle* member : bundle.circle ? *bundle.circle : BundleNeeds::Circle{&bundle}) {
-    const auto found = ab_node_dic.extract(member->path);
+    const auto found = _abNodeDic.extract(member->path);
     if (found.empty()) continue;
     ABNode& ending = *found.mapped();
     const bool wasLoaded = ending.ab.WasSet() || ending.main_asset.WasSet();  // else what it needs may have failed too
@@ -415,38 +415,38 @@ void ResourcesManager::DestroyABNode(const ABNode& node) {
 
 // A destroyed node has no path.
 void ResourcesManager::DropDestroyed() {
-  std::erase_if(ab_nodes, [](const NodePtr& node) { return node->path.empty(); });
+  std::erase_if(_abNodes, [](const NodePtr& node) { return node->path.empty(); });
 }
 
 void ResourcesManager::TryStartStepCleanUp() {
-  if (in_step_clean_up || ab_nodes.empty()) return;
+  if (_inStepCleanUp || _abNodes.empty()) return;
   const float now = ABNode::Now();
-  if (now - last_check_start_step_clean_up_time < STEP_CLEAN_UP_INTERVAL) return;
-  in_step_clean_up = true;
-  last_check_index = int32_t(ab_nodes.size()) - 1;
-  last_check_start_step_clean_up_time = now;
+  if (now - _lastCheckStartStepCleanUpTime < STEP_CLEAN_UP_INTERVAL) return;
+  _inStepCleanUp = true;
+  _lastCheckIndex = int32_t(_abNodes.size()) - 1;
+  _lastCheckStartStepCleanUpTime = now;
 }
 
 void ResourcesManager::StepCleanUp() {
-  if (!in_step_clean_up) return;
+  if (!_inStepCleanUp) return;
   const float now = ABNode::Now();
-  int32_t index = std::min(last_check_index, int32_t(ab_nodes.size()) - 1);
+  int32_t index = std::min(_lastCheckIndex, int32_t(_abNodes.size()) - 1);
   const int32_t last = std::max(index - CHECK_NUM_PER_STEP, 0);
   for (int32_t destroyed = 0; index >= last && destroyed < MAX_DEL_NUM_PER_STEP; --index) {
-    const NodePtr node = ab_nodes[size_t(index)];
+    const NodePtr node = _abNodes[size_t(index)];
     if (!IsABNodeFree(*node) || now - node->request_time < NODE_EXPIRE_TIME) continue;
     DestroyABNode(*node);
     DropDestroyed();
-    ++cumulative_clear_count;
+    ++_cumulativeClearCount;
     ++destroyed;
   }
-  last_check_index = index;
-  in_step_clean_up = index >= 0;
+  _lastCheckIndex = index;
+  _inStepCleanUp = index >= 0;
 }
 
 int32_t ResourcesManager::ClearFreeABNodes() {
   int32_t count = 0;
-  for (auto node = ab_nodes.rbegin(); node != ab_nodes.rend(); ++node) {
+  for (auto node = _abNodes.rbegin(); node != _abNodes.rend(); ++node) {
     if ((*node)->path.empty() || !IsABNodeFree(**node)) continue;  // it may have gone with its circle
     DestroyABNode(**node);
     ++count;
@@ -478,23 +478,23 @@ Routine ResourcesManager::ClearAllAsync() {
 }
 
 void ResourcesManager::ClearAllTask() {
-  waitings.Clear();
+  _waitings.Clear();
   // Cancelled, or their bundles would stay open with nobody to close them.
-  for (const TaskPtr& task : std::exchange(ab_loadings, {}))
+  for (const TaskPtr& task : std::exchange(_abLoadings, {}))
     if (task->taskRequest) task->taskRequest->CancelLoadAB();
-  circle_loadings.clear();
-  main_asset_loadings.clear();
+  _circleLoadings.clear();
+  _mainAssetLoadings.clear();
   for (const TaskPtr& task : _answering) task->details.clear();
-  task_dic.clear();
+  _taskDic.clear();
 }
 
 void ResourcesManager::ClearAllABNodes() {
-  ab_node_dic.clear();
-  for (const NodePtr& node : std::exchange(ab_nodes, {})) node->Destroy(true);
+  _abNodeDic.clear();
+  for (const NodePtr& node : std::exchange(_abNodes, {})) node->Destroy(true);
 }
 
 Routine ResourcesManager::ClearAllTaskAsync(float maxWaitTime) {
-  for (const auto& [path, task] : task_dic)
+  for (const auto& [path, task] : _taskDic)
     for (TaskDetail& detail : task->details)
       if (detail.id) Withdraw(*task, detail);
   co_await TaskRequest::WaitForAllTREnd(maxWaitTime);
@@ -504,16 +504,16 @@ Routine ResourcesManager::ClearAllTaskAsync(float maxWaitTime) {
 
 void ResourcesManager::ReqGC() {
   const float now = ABNode::Now();
-  const bool full_gc = now - last_gc_time > 60;
-  if (full_gc) last_gc_time = now;
+  const bool full_gc = now - _lastGcTime > 60;
+  if (full_gc) _lastGcTime = now;
   core::CoroutineHelper::Instance().StartCoroutine(DoGC(full_gc));
 }
 
 Routine ResourcesManager::DoGC(bool full_gc) {
   core::LuaScriptMgr::Instance().LuaGC(false);
   if (full_gc) ++engine::Player::Current().collections;
-  if (full_gc || cumulative_clear_count > 3) {
-    cumulative_clear_count = 0;
+  if (full_gc || _cumulativeClearCount > 3) {
+    _cumulativeClearCount = 0;
     co_await Assets::UnloadUnused();
   }
   core::EventDispatcher::TriggerLuaEvent("UNLOAD_RES");

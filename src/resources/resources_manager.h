@@ -51,7 +51,7 @@ class ResourcesManager {
   // The path as it is, extension included.
   bool CheckResIsReady(const std::string& path, bool only_ab) const;
   bool ResIsLoading(std::string_view path) const;
-  bool IsDependedRes(std::string_view path) const { return resDepender.IsDependedRes(path); }
+  bool IsDependedRes(std::string_view path) const { return _resDepender.IsDependedRes(path); }
   int32_t GetTheResRef(std::string_view path) const;
 
   // Nothing happens to bundles that aren't loaded.
@@ -76,7 +76,7 @@ class ResourcesManager {
   void ReqGC();
 
   bool IsABNodeFree(const ABNode& node) const;
-  const std::vector<std::shared_ptr<ABNode>>& Nodes() const { return ab_nodes; }
+  const std::vector<std::shared_ptr<ABNode>>& Nodes() const { return _abNodes; }
 
  private:
   using NodePtr = std::shared_ptr<ABNode>;
@@ -117,19 +117,19 @@ class ResourcesManager {
   void StepCleanUp();
   engine::Routine DoGC(bool full_gc);
 
-  LoadQueue waitings;
-  std::vector<TaskPtr> ab_loadings, circle_loadings, main_asset_loadings;
+  LoadQueue _waitings;
+  std::vector<TaskPtr> _abLoadings, _circleLoadings, _mainAssetLoadings;
   std::vector<TaskPtr> _answering;  // their callbacks are being called
-  std::vector<NodePtr> ab_nodes;    // in order of creation
-  std::unordered_map<std::string, NodePtr> ab_node_dic;
-  std::unordered_map<std::string, TaskPtr> task_dic;
-  game::ResDepender resDepender;
+  std::vector<NodePtr> _abNodes;    // in order of creation
+  std::unordered_map<std::string, NodePtr> _abNodeDic;
+  std::unordered_map<std::string, TaskPtr> _taskDic;
+  game::ResDepender _resDepender;
 
-  int32_t cumulative_clear_count = 0;  // since the last unload of unused assets
-  float last_gc_time = 0;
-  bool in_step_clean_up = false;
-  int32_t last_check_index = 0;
-  float last_check_start_step_clean_up_time = 0;
+  int32_t _cumulativeClearCount = 0;  // since the last unload of unused assets
+  float _lastGcTime = 0;
+  bool _inStepCleanUp = false;
+  int32_t _lastCheckIndex = 0;
+  float _lastCheckStartStepCleanUpTime = 0;
 };
 
 }  // namespace resources

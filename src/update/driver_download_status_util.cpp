@@ -16,23 +16,23 @@ using net::ApmSystem;
 
 void DriverDownloadStatusUtil::SetDownloadConfigData(const DownLoadTypeData& data) {
   auto& self = engine::Part<DriverDownloadStatusUtil>();
-  self.useData = data;
-  self.isInited = true;
+  self._useData = data;
+  self._isInited = true;
 }
 
-void DriverDownloadStatusUtil::OnDownLoadSuccess() { engine::Part<DriverDownloadStatusUtil>().isInited = false; }
+void DriverDownloadStatusUtil::OnDownLoadSuccess() { engine::Part<DriverDownloadStatusUtil>()._isInited = false; }
 
 void DriverDownloadStatusUtil::OnDownLoadFailed(Retry retryCallBack, const net::TransferRequest& request,
                                                 const std::string& filePath) {
   const auto& self = engine::Part<DriverDownloadStatusUtil>();
-  if (!self.isInited) GameLogger::Error("not init DownLoadTypeData");
+  if (!self._isInited) GameLogger::Error("not init DownLoadTypeData");
   const std::string url = request ? request->Url() : "";
   if (request) {
-    GameLogger::Error(std::string_view(self.useData.errorInfo), url, request->Error());
+    GameLogger::Error(std::string_view(self._useData.errorInfo), url, request->Error());
     ApmSystem::SendAP(1001, Format("url={0} error={1} 目标资源ip信息:{2}", url, request->Error(),
                                    LogRespondData::GetRespHeaderInfo(request)));
   } else if (!filePath.empty()) {
-    GameLogger::Error(std::string_view(self.useData.errorInfo), filePath);
+    GameLogger::Error(std::string_view(self._useData.errorInfo), filePath);
     ApmSystem::Send(1001, "filePath=" + filePath);
   }
   if (SwitchCdnState() == 2) {
@@ -40,7 +40,7 @@ void DriverDownloadStatusUtil::OnDownLoadFailed(Retry retryCallBack, const net::
     return;
   }
   ApmSystem::SendAP(9994, "加载备CDN域名的游戏关键配置文件【失败】" + url);
-  ShowConfirm(self.useData.errorContentKey, self.useData.errorCode, std::move(retryCallBack));
+  ShowConfirm(self._useData.errorContentKey, self._useData.errorCode, std::move(retryCallBack));
 }
 
 int32_t DriverDownloadStatusUtil::SwitchCdnState() {

@@ -30,8 +30,8 @@ class DriverDownloadStatusUtil {
   static void ShowConfirm(const std::string& contentKey, int32_t errorCode, Retry retryCallBack);
 
  private:
-  DownLoadTypeData useData{0, 0, 0, "", ""};
-  bool isInited = false;
+  DownLoadTypeData _useData{0, 0, 0, "", ""};
+  bool _isInited = false;
 };
 
 }  // namespace update

@@ -4,34 +4,34 @@
 
 namespace animation_fx_sound {
 
-void AnimationHelper::OnCreate() { ani = Owner().GetComponent<engine::Animation>(); }
+void AnimationHelper::OnCreate() { _ani = Owner().GetComponent<engine::Animation>(); }
 
 void AnimatorStateListener::SetChangeCallback(engine::Animator& watched, Changed callback) {
   animator = &watched;
-  OnChangedState = std::move(callback);
-  currentStateHash = watched.StateHash();
+  _onChangedState = std::move(callback);
+  _currentStateHash = watched.StateHash();
 }
 
 void AnimatorStateListener::OnStart() {
-  if (animator) currentStateHash = animator->StateHash();
+  if (animator) _currentStateHash = animator->StateHash();
 }
 
 void AnimatorStateListener::OnFrame() {
-  if (!animator || animator->StateHash() == currentStateHash) return;
-  currentStateHash = animator->StateHash();
-  OnChangedState(currentStateHash);
+  if (!animator || animator->StateHash() == _currentStateHash) return;
+  _currentStateHash = animator->StateHash();
+  _onChangedState(_currentStateHash);
 }
 
 void SkeletonPlayOnActive::OnCreate() {
-  skeletonAnimation = Owner().GetComponentInChildren<engine::SkeletonAnimation>();
+  _skeletonAnimation = Owner().GetComponentInChildren<engine::SkeletonAnimation>();
 }
 
 void SkeletonPlayOnActive::OnEnable() {
-  if (skeletonAnimation) skeletonAnimation->SetAnimation(0, aniName, false);
+  if (_skeletonAnimation) _skeletonAnimation->SetAnimation(0, aniName, false);
 }
 
 void SkeletonPlayOnActive::OnDisable() {
-  if (skeletonAnimation) skeletonAnimation->ClearTrack(0);
+  if (_skeletonAnimation) _skeletonAnimation->ClearTrack(0);
 }
 
 }  // namespace animation_fx_sound

@@ -19,13 +19,13 @@ class AnimationHelper : public engine::Component {
 
   // False when there is no such clip; what plays goes on then.
   bool Play(const std::string& ani_name) {
-    return ani && ani->Find(name_prefix + ani_name) && ani->Play(name_prefix + ani_name);
+    return _ani && _ani->Find(name_prefix + ani_name) && _ani->Play(name_prefix + ani_name);
   }
 
   void OnCreate() override;
 
  private:
-  engine::Ref<engine::Animation> ani;
+  engine::Ref<engine::Animation> _ani;
 };
 
 // Tells when an animator has come to another state, by the state's hash. It looks once a frame.
@@ -37,14 +37,14 @@ class AnimatorStateListener : public engine::Component {
   engine::Ref<engine::Animator> animator;
 
   void SetChangeCallback(engine::Animator& watched, Changed callback);
-  int32_t GetHash() const { return currentStateHash; }
+  int32_t GetHash() const { return _currentStateHash; }
 
   void OnStart() override;
   void OnFrame() override;
 
  private:
-  int32_t currentStateHash = 0;
-  Changed OnChangedState;
+  int32_t _currentStateHash = 0;
+  Changed _onChangedState;
 };
 
 class SkeletonPlayOnActive : public engine::Component {
@@ -58,7 +58,7 @@ class SkeletonPlayOnActive : public engine::Component {
   void OnDisable() override;
 
  private:
-  engine::Ref<engine::SkeletonAnimation> skeletonAnimation;
+  engine::Ref<engine::SkeletonAnimation> _skeletonAnimation;
 };
 
 }  // namespace animation_fx_sound

@@ -52,7 +52,7 @@ bool AnimatorPlayable::StateInfo::HasEnded() const {
 // ---- looking for states
 
 AnimatorPlayable::StateInfo* AnimatorPlayable::At(int index) {
-  return index >= 0 && index < Count() && m_States[size_t(index)] ? &*m_States[size_t(index)] : nullptr;
+  return index >= 0 && index < Count() && _states[size_t(index)] ? &*_states[size_t(index)] : nullptr;
 }
 
 int AnimatorPlayable::Find(std::string_view name) const {
@@ -76,7 +76,7 @@ AnimatorPlayable::StateInfo* AnimatorPlayable::Find(const StateHandle& handle) {
 
 AnimatorPlayable::Remains AnimatorPlayable::LongestRemains() const {
   Remains longest;
-  for (const auto& state : m_States) {
+  for (const auto& state : _states) {
     if (!state || !state->m_Enabled || !state->m_Playable) continue;
     if (state->m_WrapMode == ClipWrapMode::Loop) return {Infinite, Infinite};
     const float speed = state->m_Playable->speed, left = state->Length() - float(state->m_Playable->time);
@@ -89,16 +89,15 @@ AnimatorPlayable::Remains AnimatorPlayable::LongestRemains() const {
 // ---- by name
 
 bool AnimatorPlayable::AddClip(const AnimationClip& clip, const std::string& name) {
-  if (!m_Mixer || HasClip(name)) return false;
+  if (!_mixer || HasClip(name)) return false;
   StopState(Find(name), true);
-  const auto place = std::ranges::find_if(m_States, [](const auto& state) { return !state; });
-  const int index = int(place - m_States.begin());
-  if (place == m_States.end()) m_States.emplace_back();
+  const auto place = std::ranges::find_if(_states, [](const auto& state) { return !state; });
+  const int index = int(place - _states.begin());
+  if (place == _states.end()) _states.emplace_back();
   auto& playable = Graph().Add<ClipPlayable>(clip);
   playable.Pause();
-  m_Mixer->Connect(index, playable, 0);
-  m_States[size_t(index)] = {
-      .m_StateName = name, .m_Clip = &clip, .m_Playable = &playable, .m_WrapMode = clip.wrapMode};
+  _mixer->Connect(index, playable, 0);
+  _states[size_t(index)] = {.m_StateName = name, .m_Clip = &clip, .m_Playable = &playable, .m_WrapMode = clip.wrapMode};
   CheckDone();
   return true;
 }
@@ -171,16 +170,16 @@ bool AnimatorPlayable::HasClip(std::string_view name) const {
 }
 
 bool AnimatorPlayable::IsPlaying() const {
-  return std::ranges::any_of(m_States, [](const auto& state) { return state && state->m_Enabled; });
+  return std::ranges::any_of(_states, [](const auto& state) { return state && state->m_Enabled; });
 }
 
 AnimationClip* AnimatorPlayable::GetPlayingStateClip() const {
-  const StateInfo* const state = At(playingStateIndex);
+  const StateInfo* const state = At(_playingStateIndex);
   return state ? state->m_Clip.Get() : nullptr;
 }
 
 float AnimatorPlayable::GetPlayingStateNormalizeTime() const {
-  const StateInfo* const state = At(playingStateIndex);
+  const StateInfo* const state = At(_playingStateIndex);
   if (!state || !state->m_Playable || !(state->m_Playable->duration > 0)) return 0;
   return float(state->m_Playable->time / state->m_Playable->duration);
 }
@@ -195,7 +194,7 @@ void AnimatorPlayable::CutTo(int index, float offset, bool clearQueue) {
   target.Enable(true);
   target.SetTime(double(target.Length() * offset));
   target.ForceWeight(1);
-  if (clearQueue) m_StateQueue.clear();
+  if (clearQueue) _stateQueue.clear();
   if (wasEnabled) Announce(index);  // a frame would find nothing new
 }
 
@@ -212,16 +211,16 @@ bool AnimatorPlayable::FadeTo(int index, float time, float offset, bool clearQue
     else if (state->m_Weight == 0) StopState(i);  // it would never arrive
     else state->FadeTo(0, time);
   }
-  if (clearQueue) m_StateQueue.clear();
+  if (clearQueue) _stateQueue.clear();
   return true;
 }
 
 bool AnimatorPlayable::Enqueue(int index, float fadeTime, float offset, float normalizedExitTime) {
   const StateInfo& state = *At(index);
-  if (!m_StateQueue.empty())
-    if (const StateInfo* last = Find(m_StateQueue.back().state); last && last->m_StateName == state.m_StateName)
+  if (!_stateQueue.empty())
+    if (const StateInfo* last = Find(_stateQueue.back().state); last && last->m_StateName == state.m_StateName)
       return false;
-  m_StateQueue.push_back({{index, state.m_Playable}, fadeTime, normalizedExitTime, offset});
+  _stateQueue.push_back({{index, state.m_Playable}, fadeTime, normalizedExitTime, offset});
   return true;
 }
 
@@ -234,15 +233,15 @@ void AnimatorPlayable::StopState(int index, bool cleanup) {
     state->m_Playable->time = 0;
     state->m_Playable->isDone = false;
   }
-  if (playingStateIndex == index) playingStateIndex = -1;
+  if (_playingStateIndex == index) _playingStateIndex = -1;
   if (!cleanup) return;
   if (state->m_Playable) state->m_Playable->Destroy();
-  m_States[size_t(index)].reset();
+  _states[size_t(index)].reset();
 }
 
 // Whoever hears of it may do anything, and remove the state or all of this.
 void AnimatorPlayable::Announce(int index) {
-  playingStateIndex = index;
+  _playingStateIndex = index;
   Console::Guard([&, name = At(index)->m_StateName] { onPlayClip(name); });
 }
 
@@ -253,12 +252,12 @@ void AnimatorPlayable::CheckDone() {
 // ---- once a frame
 
 void AnimatorPlayable::OnPlayableCreate() {
-  m_Mixer = &Graph().Add<engine::MixerPlayable>();
-  Connect(0, *m_Mixer);
+  _mixer = &Graph().Add<engine::MixerPlayable>();
+  Connect(0, *_mixer);
 }
 
 void AnimatorPlayable::OnGraphStop() {
-  for (auto& state : m_States)
+  for (auto& state : _states)
     if (state && state->m_Playable && state->m_FadeSpeed == 0 && state->m_TargetWeight == 0)
       state->m_Playable->time = 0;
 }
@@ -273,12 +272,12 @@ void AnimatorPlayable::PrepareFrame(float seconds) {
 }
 
 void AnimatorPlayable::UpdateQueue() {
-  while (!m_StateQueue.empty() && !Find(m_StateQueue.front().state)) m_StateQueue.pop_front();
-  if (m_StateQueue.empty()) return;
-  const QueuedState next = m_StateQueue.front();
+  while (!_stateQueue.empty() && !Find(_stateQueue.front().state)) _stateQueue.pop_front();
+  if (_stateQueue.empty()) return;
+  const QueuedState next = _stateQueue.front();
   const Remains longest = LongestRemains();
   if (!(longest.length * (1 - next.normalizedExitTime) >= longest.time)) return;  // the product may be no number
-  m_StateQueue.pop_front();
+  _stateQueue.pop_front();
   FadeTo(next.state.m_Index, next.fadeTime, next.offset, false);
 }
 
@@ -316,14 +315,14 @@ void AnimatorPlayable::UpdateState(int index, float seconds) {
 void AnimatorPlayable::UpdateMixer() {
   float total = 0;
   bool isDirty = false;
-  for (auto& state : m_States) {
+  for (auto& state : _states) {
     if (!state) continue;
     total += state->m_Weight;
     isDirty |= std::exchange(state->m_WeightDirty, false);
   }
-  if (!isDirty || !m_Mixer) return;
+  if (!isDirty || !_mixer) return;
   for (int i = 0; i < Count(); ++i)
-    if (const StateInfo* state = At(i)) m_Mixer->SetInputWeight(i, total > 0 ? state->m_Weight / total : 0);
+    if (const StateInfo* state = At(i)) _mixer->SetInputWeight(i, total > 0 ? state->m_Weight / total : 0);
 }
 
 }  // namespace animation_fx_sound

@@ -40,7 +40,7 @@ class AnimatorPlayable : public engine::ScriptPlayable {
   // Clips may be destroyed, by a restart of the game for one.
   bool HasClip(std::string_view name) const;
   bool IsPlaying() const;
-  bool IsQueueEmpty() const { return m_StateQueue.empty(); }
+  bool IsQueueEmpty() const { return _stateQueue.empty(); }
   // Of the state that began last.
   engine::AnimationClip* GetPlayingStateClip() const;
   float GetPlayingStateNormalizeTime() const;  // runs on in loops
@@ -82,7 +82,7 @@ class AnimatorPlayable : public engine::ScriptPlayable {
 
   StateInfo* At(int index);
   const StateInfo* At(int index) const { return const_cast<AnimatorPlayable*>(this)->At(index); }
-  int Count() const { return int(m_States.size()); }
+  int Count() const { return int(_states.size()); }
   int Find(std::string_view name) const;  // -1 without one
   int Find(std::string_view name, std::string_view verb) const;
   StateInfo* Find(const StateHandle& handle);
@@ -98,10 +98,10 @@ class AnimatorPlayable : public engine::ScriptPlayable {
   void UpdateState(int index, float seconds);
   void UpdateMixer();
 
-  std::vector<std::optional<StateInfo>> m_States;  // each at its input of the mixer; places of removed ones are empty
-  std::deque<QueuedState> m_StateQueue;
-  int playingStateIndex = -1;
-  engine::Ref<engine::MixerPlayable> m_Mixer;
+  std::vector<std::optional<StateInfo>> _states;  // each at its input of the mixer; places of removed ones are empty
+  std::deque<QueuedState> _stateQueue;
+  int _playingStateIndex = -1;
+  engine::Ref<engine::MixerPlayable> _mixer;
 };
 
 }  // namespace animation_fx_sound

@@ -28,21 +28,21 @@ void PlayableAnimation::Play(ClipInfo& info) {
 
 void PlayableAnimation::Play(const Ref<AnimationClip>& played, const std::string& path) {
   if (!played) return;
-  auto known = std::ranges::find(clips, played, &ClipInfo::clip);
-  if (known == clips.end()) known = clips.insert(known, {path, played->Name(), played});
+  auto known = std::ranges::find(_clips, played, &ClipInfo::clip);
+  if (known == _clips.end()) known = _clips.insert(known, {path, played->Name(), played});
   else if (known->path.empty()) known->path = path;
   Play(*known);
 }
 
 void PlayableAnimation::Play(const std::string& path) {
-  std::erase_if(clips, [](const ClipInfo& info) { return !info.clip; });  // destroyed by a restart of the game
-  const auto known = std::ranges::find(clips, path, &ClipInfo::path);
-  if (known != clips.end()) return Play(*known);
+  std::erase_if(_clips, [](const ClipInfo& info) { return !info.clip; });  // destroyed by a restart of the game
+  const auto known = std::ranges::find(_clips, path, &ClipInfo::path);
+  if (known != _clips.end()) return Play(*known);
   auto& resources = PlayableAnimatorResHelper::Instance();
   resources.LoadClip(path, [&resources, path, self = Ref<PlayableAnimation>(this)](AnimationClip* loaded) {
     if (!loaded) return;
     // Too late, or asked for twice: one reference is enough.
-    if (!self || std::ranges::find(self->clips, path, &ClipInfo::path) != self->clips.end())
+    if (!self || std::ranges::find(self->_clips, path, &ClipInfo::path) != self->_clips.end())
       return resources.UnloadClip(path);
     self->Play(loaded, path);
   });
@@ -51,7 +51,7 @@ void PlayableAnimation::Play(const std::string& path) {
 void PlayableAnimation::Stop(bool cleanup) {
   if (playable) playable->StopAll(cleanup);
   if (!cleanup) return;
-  for (const ClipInfo& info : std::exchange(clips, {}))
+  for (const ClipInfo& info : std::exchange(_clips, {}))
     if (!info.path.empty() && info.clip) PlayableAnimatorResHelper::Instance().UnloadClip(info.path);
 }
 

@@ -40,7 +40,7 @@ class PlayableAnimation : public PlayablePlayer {
   void PlayAutomatically();
   void Play(ClipInfo& info);
 
-  std::vector<ClipInfo> clips;
+  std::vector<ClipInfo> _clips;
 };
 
 }  // namespace animation_fx_sound

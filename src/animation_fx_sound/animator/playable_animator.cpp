@@ -18,7 +18,7 @@ void PlayableAnimator::Initialize() {
   if (!BuildGraph()) return;
   playable->onDone = [this] {
     graph->Stop();
-    isPlaying = false;
+    _isPlaying = false;
   };
   playable->onPlayClip = [this](const std::string& name) { OnStateStart(name); };
 }
@@ -26,19 +26,19 @@ void PlayableAnimator::Initialize() {
 // ---- configuration
 
 void PlayableAnimator::SetConfig(const std::string& name, const std::string& entryAnimation, bool coverEntry) {
-  if (isConfigLoaded && !configName.empty() && configName == name) return;
+  if (_isConfigLoaded && !configName.empty() && configName == name) return;
   ReturnConfig();
-  coverEntryAnimation = coverEntry ? entryAnimation : "";
-  isConfigLoaded = false;
-  ++clipLoadOrderIndex;
+  _coverEntryAnimation = coverEntry ? entryAnimation : "";
+  _isConfigLoaded = false;
+  ++_clipLoadOrderIndex;
   const auto onLoaded = [=, order = ++_configLoadOrderIndex, self = Ref<PlayableAnimator>(this)](
                             const PlayableAnimatorResHelper::Parser& loaded) {
     if (!self || order != self->_configLoadOrderIndex)
       return PlayableAnimatorResHelper::Instance().UnloadPlayableConfig(name, false);
     self->configName = name;
     self->_holdsConfig = true;
-    self->parser = loaded;
-    self->condition.Initialize(loaded->GetParameters());
+    self->_parser = loaded;
+    self->_condition.Initialize(loaded->GetParameters());
     self->OnConfigLoaded(entryAnimation);
   };
   PlayableAnimatorResHelper::Instance().LoadConfig(name, entryAnimation, onLoaded);
@@ -51,15 +51,15 @@ void PlayableAnimator::ReturnConfig() {
 }
 
 void PlayableAnimator::OnConfigLoaded(const std::string& entryAnimation) {
-  isConfigLoaded = true;
+  _isConfigLoaded = true;
   if (graph) StopAll(true);
   else Initialize();
   const Request mark{-1};
-  intentToPlay = mark;
+  _intentToPlay = mark;
   const Ref<PlayableAnimator> self = this;
   if (const auto action = std::exchange(onConfigLoadedAction, {})) Console::Guard([&] { action(); });
-  if (!self || intentToPlay != mark) return;
-  intentToPlay = {};
+  if (!self || _intentToPlay != mark) return;
+  _intentToPlay = {};
   if (!entryAnimation.empty()) Play(GetStateHash(entryAnimation));
   else if (playAutomatically) Play();
 }
@@ -68,8 +68,8 @@ void PlayableAnimator::Clear() {
   StopAll();
   DestroyGraph();
   ++_configLoadOrderIndex;
-  coverEntryAnimation.clear();
-  isConfigLoaded = isPlaying = false;
+  _coverEntryAnimation.clear();
+  _isConfigLoaded = _isPlaying = false;
   ReturnConfig();
 }
 
@@ -77,8 +77,8 @@ void PlayableAnimator::Clear() {
 
 void PlayableAnimator::Play() {
   if (!IsReady()) return;
-  if (!coverEntryAnimation.empty()) return Play(GetStateHash(coverEntryAnimation));
-  if (parser->GetEntryHash() != 0) Play(parser->GetEntryHash());
+  if (!_coverEntryAnimation.empty()) return Play(GetStateHash(_coverEntryAnimation));
+  if (_parser->GetEntryHash() != 0) Play(_parser->GetEntryHash());
   else CustomPlayableExtensions::LogError("播放状态机但未找到入口动画");
 }
 
@@ -113,28 +113,28 @@ void PlayableAnimator::Blend(int32_t state, float targetWeight, float fadeLength
 }
 
 void PlayableAnimator::Ask(Request request, Action action) {
-  if (!IsReady() || !Owner().ActiveInHierarchy() || request.hash == 0 || !parser->GetState(request.hash)) return;
-  if (intentToPlay.hash == request.hash && intentToPlay.mode >= request.mode) return;
-  intentToPlay = request;
-  if (playable->HasClip(parser->GetStateName(request.hash))) return Run(request.hash, action);
+  if (!IsReady() || !Owner().ActiveInHierarchy() || request.hash == 0 || !_parser->GetState(request.hash)) return;
+  if (_intentToPlay.hash == request.hash && _intentToPlay.mode >= request.mode) return;
+  _intentToPlay = request;
+  if (playable->HasClip(_parser->GetStateName(request.hash))) return Run(request.hash, action);
 
-  const auto onLoaded = [=, order = ++clipLoadOrderIndex, self = Ref<PlayableAnimator>(this)](AnimationClip* clip) {
-    if (!self || order < self->clipLoadOrderIndex) return;
+  const auto onLoaded = [=, order = ++_clipLoadOrderIndex, self = Ref<PlayableAnimator>(this)](AnimationClip* clip) {
+    if (!self || order < self->_clipLoadOrderIndex) return;
     if (!self->graph || !self->Owner().ActiveInHierarchy() || !clip) {
-      self->intentToPlay = {};
+      self->_intentToPlay = {};
       return;
     }
-    if (self->intentToPlay.hash != 0 && self->intentToPlay != request) return;
-    self->playable->AddClip(*clip, self->parser->GetStateName(request.hash));
+    if (self->_intentToPlay.hash != 0 && self->_intentToPlay != request) return;
+    self->playable->AddClip(*clip, self->_parser->GetStateName(request.hash));
     self->Run(request.hash, action);
   };
-  PlayableAnimatorResHelper::Instance().LoadClip(configName, parser->GetStatePath(request.hash), onLoaded);
+  PlayableAnimatorResHelper::Instance().LoadClip(configName, _parser->GetStatePath(request.hash), onLoaded);
 }
 
 void PlayableAnimator::Run(int32_t hash, const Action& action) {
   if (originalAnimator) originalAnimator->SetEnabled(true);
-  if (!std::exchange(isPlaying, true)) graph->Play();
-  action(*playable, parser->GetStateName(hash));
+  if (!std::exchange(_isPlaying, true)) graph->Play();
+  action(*playable, _parser->GetStateName(hash));
 }
 
 void PlayableAnimator::Stop(std::string_view stateName) {
@@ -142,29 +142,29 @@ void PlayableAnimator::Stop(std::string_view stateName) {
 }
 
 void PlayableAnimator::StopAll(bool cleanup) {
-  ++clipLoadOrderIndex;
+  ++_clipLoadOrderIndex;
   if (playable) playable->StopAll(cleanup);
-  playingClip.clear();
-  playingClipHash = 0;
-  intentToPlay = {};
+  _playingClip.clear();
+  _playingClipHash = 0;
+  _intentToPlay = {};
 }
 
 // ---- transitions
 
 void PlayableAnimator::OnStateStart(const std::string& name) {
-  playingClip = name;
-  playingClipHash = GetStateHash(name);
-  if (playingClipHash == intentToPlay.hash) intentToPlay = {};
+  _playingClip = name;
+  _playingClipHash = GetStateHash(name);
+  if (_playingClipHash == _intentToPlay.hash) _intentToPlay = {};
   const Ref<PlayableAnimator> self = this;
-  Console::Guard([&, hash = playingClipHash] { userAnimationPlayAction(hash, name); });
-  if (self && intentToPlay.hash == 0) PlayNextState(GetStateHash(name));
+  Console::Guard([&, hash = _playingClipHash] { userAnimationPlayAction(hash, name); });
+  if (self && _intentToPlay.hash == 0) PlayNextState(GetStateHash(name));
 }
 
 void PlayableAnimator::PlayNextState(int32_t hash) {
   if (hash == 0 || !IsReady()) return;
-  const auto* next = parser->GetReadyTransition(hash, condition);
-  if (!next) next = parser->GetReadyTransition(ANY_STATE_CONFIG_HASH, condition);
-  if (!next || hash != playingClipHash || (intentToPlay.hash != 0 && intentToPlay.hash != hash)) return;
+  const auto* next = _parser->GetReadyTransition(hash, _condition);
+  if (!next) next = _parser->GetReadyTransition(ANY_STATE_CONFIG_HASH, _condition);
+  if (!next || hash != _playingClipHash || (_intentToPlay.hash != 0 && _intentToPlay.hash != hash)) return;
   const bool isFromAny = next->fromHash == ANY_STATE_CONFIG_HASH;
   FadeTo(next->toHash, next->duration, next->offset, isFromAny ? QueueMode::PlayNow : QueueMode::CompleteOthers,
          next->exitTime);
@@ -172,8 +172,8 @@ void PlayableAnimator::PlayNextState(int32_t hash) {
 
 void PlayableAnimator::SetParameter(std::string_view parameter, float value) {
   if (!IsReady()) return;
-  condition.SetParameterValue(parameter, value);
-  if (playable->IsQueueEmpty()) PlayNextState(playingClipHash);
+  _condition.SetParameterValue(parameter, value);
+  if (playable->IsQueueEmpty()) PlayNextState(_playingClipHash);
 }
 
 // ---- questions
@@ -208,7 +208,7 @@ void PlayableAnimator::OnCreate() {
 void PlayableAnimator::OnEnable() {
   if (!IsReady()) return;
   graph->Play();
-  if (intentToPlay.hash != 0 || !playAutomatically) return;
+  if (_intentToPlay.hash != 0 || !playAutomatically) return;
   StopAll();
   Play();
 }
@@ -216,13 +216,13 @@ void PlayableAnimator::OnEnable() {
 void PlayableAnimator::OnFrame() {
   if (!graph) return;
   graph->updateMode = useCustomFrame ? PlayableGraph::UpdateMode::Manual : PlayableGraph::UpdateMode::GameTime;
-  if (!useCustomFrame) tickFrame = 0;
+  if (!useCustomFrame) _tickFrame = 0;
   if (!useCustomFrame || !(customFrame > 0)) return;
-  tickFrame += engine::Player::Current().clock.DeltaTime();
-  if (tickFrame < customFrame) return;
-  const float gathered = tickFrame;
-  tickFrame = std::fmod(gathered, customFrame);
-  graph->Evaluate(gathered - tickFrame);
+  _tickFrame += engine::Player::Current().clock.DeltaTime();
+  if (_tickFrame < customFrame) return;
+  const float gathered = _tickFrame;
+  _tickFrame = std::fmod(gathered, customFrame);
+  graph->Evaluate(gathered - _tickFrame);
 }
 
 void PlayableAnimator::OnDisable() {
@@ -234,7 +234,7 @@ void PlayableAnimator::OnDisable() {
 // The configuration stays counted: only `Clear` gives it back.
 void PlayableAnimator::OnDestroy() {
   DestroyGraph();
-  isConfigLoaded = false;
+  _isConfigLoaded = false;
 }
 
 }  // namespace animation_fx_sound

@@ -46,7 +46,7 @@ class PlayableAnimator : public PlayablePlayer {
   void CrossFade(int32_t state, float fadeLength, float offset = 0);
   void CrossFadeQueued(int32_t state, float fadeLength, float offset = 0, float exitTime = 1);
   void Blend(int32_t state, float targetWeight, float fadeLength);
-  int32_t GetStateHash(std::string_view stateName) const { return parser ? parser->GetStateHash(stateName) : 0; }
+  int32_t GetStateHash(std::string_view stateName) const { return _parser ? _parser->GetStateHash(stateName) : 0; }
   void Stop(std::string_view stateName);
   void StopAll(bool cleanup = false);
   // Ends the graph and gives the configuration back.
@@ -66,7 +66,7 @@ class PlayableAnimator : public PlayablePlayer {
   engine::AnimatorCullingMode CullingMode();
   void SetCullingMode(engine::AnimatorCullingMode mode);
   bool IsPlaying() const { return playable && playable->IsPlaying(); }
-  bool IsReady() const { return isConfigLoaded && graph; }
+  bool IsReady() const { return _isConfigLoaded && graph; }
 
   void OnCreate() override;
   void OnEnable() override;
@@ -94,17 +94,17 @@ class PlayableAnimator : public PlayablePlayer {
   void PlayNextState(int32_t hash);
   void SetParameter(std::string_view parameter, float value);
 
-  PlayableAnimatorResHelper::Parser parser;
-  PlayableAnimatorCondition condition;
-  bool isConfigLoaded = false, isPlaying = false;
-  std::string coverEntryAnimation;  // in place of the configuration's entry
-  std::string playingClip;
-  int32_t playingClipHash = 0;
-  Request intentToPlay;
-  int32_t clipLoadOrderIndex = 0;  // only the clip of the newest load counts
+  PlayableAnimatorResHelper::Parser _parser;
+  PlayableAnimatorCondition _condition;
+  bool _isConfigLoaded = false, _isPlaying = false;
+  std::string _coverEntryAnimation;  // in place of the configuration's entry
+  std::string _playingClip;
+  int32_t _playingClipHash = 0;
+  Request _intentToPlay;
+  int32_t _clipLoadOrderIndex = 0;  // only the clip of the newest load counts
   int32_t _configLoadOrderIndex = 0;
   bool _holdsConfig = false;
-  float tickFrame = 0;
+  float _tickFrame = 0;
 };
 
 }  // namespace animation_fx_sound

@@ -12,24 +12,24 @@ bool IsAbout(float a, float b) {
 }
 
 void PlayableAnimatorCondition::Initialize(const std::vector<PlayableAnimatorParameterConfig>& parameters) {
-  m_TriggerFlags.clear();
-  m_Parameters.clear();
-  for (const auto& [name, type, defaultValue] : parameters) m_Parameters.try_emplace(name, type, defaultValue);
+  _triggerFlags.clear();
+  _parameters.clear();
+  for (const auto& [name, type, defaultValue] : parameters) _parameters.try_emplace(name, type, defaultValue);
 }
 
 void PlayableAnimatorCondition::SetParameterValue(std::string_view name, float value) {
-  if (const auto found = m_Parameters.find(name); found != m_Parameters.end()) found->second.value = value;
+  if (const auto found = _parameters.find(name); found != _parameters.end()) found->second.value = value;
 }
 
 bool PlayableAnimatorCondition::ConditionJudge(const PlayableAnimatorConditionConfig& condition) {
-  const auto found = m_Parameters.find(condition.parameter);
-  if (found == m_Parameters.end()) return false;
+  const auto found = _parameters.find(condition.parameter);
+  if (found == _parameters.end()) return false;
   const auto& [type, value] = found->second;
   const float threshold = condition.threshold;
   switch (condition.mode) {
     case 1:
       if (!IsAbout(value, 1)) return false;
-      if (type == PlayableAnimatorParameterConfig::Trigger) m_TriggerFlags.push_back(condition.parameter);
+      if (type == PlayableAnimatorParameterConfig::Trigger) _triggerFlags.push_back(condition.parameter);
       return true;
     case 2: return IsAbout(value, 0);
     case 3: return double(threshold - value) >= 0.000001;
@@ -42,10 +42,10 @@ bool PlayableAnimatorCondition::ConditionJudge(const PlayableAnimatorConditionCo
 
 bool PlayableAnimatorCondition::CheckCondition(const PlayableAnimatorTransitionConfig& transition) {
   if (transition.isAuto) return true;
-  m_TriggerFlags.clear();
+  _triggerFlags.clear();
   if (!std::ranges::all_of(transition.conditions, [&](const auto& condition) { return ConditionJudge(condition); }))
     return false;
-  for (const std::string& trigger : m_TriggerFlags) SetParameterValue(trigger, 0);
+  for (const std::string& trigger : _triggerFlags) SetParameterValue(trigger, 0);
   return true;
 }
 

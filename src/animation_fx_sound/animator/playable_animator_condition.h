@@ -30,8 +30,8 @@ class PlayableAnimatorCondition {
     int32_t type;
     float value;
   };
-  std::map<std::string, ConditionParameter, std::less<>> m_Parameters;
-  std::vector<std::string> m_TriggerFlags;  // those that the current check has met
+  std::map<std::string, ConditionParameter, std::less<>> _parameters;
+  std::vector<std::string> _triggerFlags;  // those that the current check has met
 };
 
 }  // namespace animation_fx_sound

@@ -17,37 +17,37 @@ void Replace(std::vector<T>& list, const T& item, Key key) {
 void PlayableAnimatorParser::Parse(const PlayableAnimatorConfig& config, const PlayableAnimatorConfig& base,
                                    const PlayableAnimatorConfig& baseStates) {
   *this = {};
-  configKey = config.name.empty() ? base.name : config.name;
-  entryHashId = config.entryHashId ? config.entryHashId : base.entryHashId;
+  _configKey = config.name.empty() ? base.name : config.name;
+  _entryHashId = config.entryHashId ? config.entryHashId : base.entryHashId;
   if (!config.cover) {
-    for (const auto& transition : base.transitions) animatorTransitions[transition.fromHash].push_back(transition);
+    for (const auto& transition : base.transitions) _animatorTransitions[transition.fromHash].push_back(transition);
     if (!baseStates.name.empty())
       for (const auto& state : baseStates.states) AddState(state);
-    parameters = base.parameters;
+    _parameters = base.parameters;
   }
   for (const auto& transition : config.transitions)
-    Replace(animatorTransitions[transition.fromHash], transition, &PlayableAnimatorTransitionConfig::toHash);
+    Replace(_animatorTransitions[transition.fromHash], transition, &PlayableAnimatorTransitionConfig::toHash);
   for (const auto& state : config.states) {
     const auto* const known = GetState(state.hashId);
     if (!known || known->priority <= state.priority) AddState(state);
   }
   for (const auto& parameter : config.parameters)
-    Replace(parameters, parameter, &PlayableAnimatorParameterConfig::name);
+    Replace(_parameters, parameter, &PlayableAnimatorParameterConfig::name);
 }
 
 void PlayableAnimatorParser::AddState(const PlayableAnimatorStateConfig& state) {
-  animatorStates[state.hashId] = state;
-  nameToHash[state.name] = state.hashId;
+  _animatorStates[state.hashId] = state;
+  _nameToHash[state.name] = state.hashId;
 }
 
 const PlayableAnimatorStateConfig* PlayableAnimatorParser::GetState(int32_t stateHash) const {
-  const auto found = animatorStates.find(stateHash);
-  return found == animatorStates.end() ? nullptr : &found->second;
+  const auto found = _animatorStates.find(stateHash);
+  return found == _animatorStates.end() ? nullptr : &found->second;
 }
 
 int32_t PlayableAnimatorParser::GetStateHash(std::string_view stateName) const {
-  const auto found = nameToHash.find(stateName);
-  return found == nameToHash.end() ? 0 : found->second;
+  const auto found = _nameToHash.find(stateName);
+  return found == _nameToHash.end() ? 0 : found->second;
 }
 
 std::string PlayableAnimatorParser::GetStateName(int32_t stateHash) const {
@@ -62,8 +62,8 @@ std::string PlayableAnimatorParser::GetStatePath(int32_t stateHash) const {
 
 const PlayableAnimatorTransitionConfig* PlayableAnimatorParser::GetReadyTransition(
     int32_t stateHash, PlayableAnimatorCondition& condition) const {
-  const auto list = animatorTransitions.find(stateHash);
-  if (list == animatorTransitions.end()) return nullptr;
+  const auto list = _animatorTransitions.find(stateHash);
+  if (list == _animatorTransitions.end()) return nullptr;
   const auto ready = std::ranges::find_if(list->second, [&](const auto& way) { return condition.CheckCondition(way); });
   return ready == list->second.end() ? nullptr : &*ready;
 }

@@ -18,9 +18,9 @@ class PlayableAnimatorParser {
   void Parse(const PlayableAnimatorConfig& config, const PlayableAnimatorConfig& base,
              const PlayableAnimatorConfig& baseStates);
 
-  const std::string& GetConfigKey() const { return configKey; }
-  int32_t GetEntryHash() const { return entryHashId; }  // 0 = none
-  const std::vector<PlayableAnimatorParameterConfig>& GetParameters() const { return parameters; }
+  const std::string& GetConfigKey() const { return _configKey; }
+  int32_t GetEntryHash() const { return _entryHashId; }  // 0 = none
+  const std::vector<PlayableAnimatorParameterConfig>& GetParameters() const { return _parameters; }
 
   // Null for an unknown one.
   const PlayableAnimatorStateConfig* GetState(int32_t stateHash) const;
@@ -37,12 +37,12 @@ class PlayableAnimatorParser {
  private:
   void AddState(const PlayableAnimatorStateConfig& state);
 
-  std::string configKey;
-  int32_t entryHashId = 0;
-  std::map<int32_t, std::vector<PlayableAnimatorTransitionConfig>> animatorTransitions;  // by source; the first counts
-  std::map<int32_t, PlayableAnimatorStateConfig> animatorStates;
-  std::vector<PlayableAnimatorParameterConfig> parameters;
-  std::map<std::string, int32_t, std::less<>> nameToHash;
+  std::string _configKey;
+  int32_t _entryHashId = 0;
+  std::map<int32_t, std::vector<PlayableAnimatorTransitionConfig>> _animatorTransitions;  // by source; the first counts
+  std::map<int32_t, PlayableAnimatorStateConfig> _animatorStates;
+  std::vector<PlayableAnimatorParameterConfig> _parameters;
+  std::map<std::string, int32_t, std::less<>> _nameToHash;
 };
 
 }  // namespace animation_fx_sound

@@ -67,11 +67,11 @@ void PlayableAnimatorResHelper::InitSetting(std::function<void()> callback) {
     if (callback) callback();
     return;
   }
-  if (callback) onLoadBaseConfigFinishedCallback.push_back(std::move(callback));
+  if (callback) _onLoadBaseConfigFinishedCallback.push_back(std::move(callback));
   // A restart of the game drops loads without a word: then all begins anew.
   const bool wasDropped = std::ranges::any_of(
       _basesToCome, [](const std::string& path) { return !ResourcesManager::instance().ResIsLoading(path); });
-  if (std::exchange(loadingSettingFlag, true) && !wasDropped) return;
+  if (std::exchange(_loadingSettingFlag, true) && !wasDropped) return;
   const std::string setting(PlayableSettingPath);
   _basesToCome = {setting};
   LoadText(setting, [this, setting](bool, const std::string& text) {
@@ -87,13 +87,13 @@ void PlayableAnimatorResHelper::ReadSetting(std::string_view text) {
   const auto textOf = [](const Json& value) {
     return value.IsString() ? std::string(value.GetString()) : std::string();
   };
-  extraConfigSet.clear();
+  _extraConfigSet.clear();
   if (const Json& names = JsonMember(*json, "extraConfigs"); names.IsArray())
-    for (const Json& name : names.GetArray()) extraConfigSet.insert(textOf(name));
-  suffixBaseMap.clear();
+    for (const Json& name : names.GetArray()) _extraConfigSet.insert(textOf(name));
+  _suffixBaseMap.clear();
   if (const Json& suffixes = JsonMember(*json, "suffixDefaultMap"); suffixes.IsObject())
     for (const auto& [suffix, bases] : suffixes.GetObject()) {
-      auto& nameOf = suffixBaseMap.emplace_back(textOf(suffix), std::map<std::string, std::string>()).second;
+      auto& nameOf = _suffixBaseMap.emplace_back(textOf(suffix), std::map<std::string, std::string>()).second;
       if (bases.IsObject())
         for (const auto& [sex, name] : bases.GetObject()) nameOf[textOf(sex)] = textOf(name);
     }
@@ -112,17 +112,17 @@ void PlayableAnimatorResHelper::LoadBase(const std::string& path, PlayableConfig
     const auto json = Parse(path, text);
     if (!json) return;
     BaseOf(flag) = ReadRecord<PlayableAnimatorConfig>(*json);
-    baseLoadFlag |= int32_t(flag);
+    _baseLoadFlag |= int32_t(flag);
     if (!IsBaseConfigLoaded()) return;
-    loadingSettingFlag = false;
-    for (const auto& callback : std::exchange(onLoadBaseConfigFinishedCallback, {})) engine::Console::Guard(callback);
+    _loadingSettingFlag = false;
+    for (const auto& callback : std::exchange(_onLoadBaseConfigFinishedCallback, {})) engine::Console::Guard(callback);
   });
 }
 
 PlayableAnimatorConfig& PlayableAnimatorResHelper::BaseOf(PlayableConfigFlag flag) {
-  return flag == PlayableConfigFlag::GirlState  ? baseGirlsStateConfig
-         : flag == PlayableConfigFlag::BoyState ? baseBoysStateConfig
-                                                : baseConfig;
+  return flag == PlayableConfigFlag::GirlState  ? _baseGirlsStateConfig
+         : flag == PlayableConfigFlag::BoyState ? _baseBoysStateConfig
+                                                : _baseConfig;
 }
 
 const PlayableAnimatorConfig& PlayableAnimatorResHelper::GetBaseConfig(PlayableConfigFlag flag) {
@@ -141,18 +141,18 @@ void PlayableAnimatorResHelper::LoadConfig(const std::string& configName, const 
   if (!IsBaseConfigLoaded())
     return InitSetting([=, this] { LoadConfig(configName, entryAnimation, callback); });
 
-  const auto waiting = std::ranges::find(waitClearResList, configName, [](const Entry& entry) { return entry->name; });
-  if (waiting != waitClearResList.end()) {
+  const auto waiting = std::ranges::find(_waitClearResList, configName, [](const Entry& entry) { return entry->name; });
+  if (waiting != _waitClearResList.end()) {
     const Entry entry = *waiting;
-    waitClearResList.erase(waiting);
-    playableConfigRes.try_emplace(configName, entry);  // a load that was late may have made a new one
+    _waitClearResList.erase(waiting);
+    _playableConfigRes.try_emplace(configName, entry);  // a load that was late may have made a new one
     return LoadPlayableConfig(configName, configName, entryAnimation, std::move(callback));
   }
   if (HasConfig(configName)) return LoadPlayableConfig(configName, configName, entryAnimation, std::move(callback));
   const int32_t sex = CustomPlayableExtensions::GetSexByCtrlName(configName);
   if (const std::string base = TryGetBaseConfigBySuffix(sex, configName); !base.empty())
     return LoadPlayableConfig(configName, base, entryAnimation, std::move(callback));
-  Deliver(AddConfigResRef(configName, sex, baseConfig), entryAnimation, callback);
+  Deliver(AddConfigResRef(configName, sex, _baseConfig), entryAnimation, callback);
 }
 
 void PlayableAnimatorResHelper::LoadPlayableConfig(const std::string& key, const std::string& fileName,
@@ -172,18 +172,18 @@ void PlayableAnimatorResHelper::LoadPlayableConfig(const std::string& key, const
 }
 
 PlayableAnimatorResHelper::Entry PlayableAnimatorResHelper::FindEntry(const std::string& name) const {
-  const auto found = playableConfigRes.find(name);
-  return found == playableConfigRes.end() ? nullptr : found->second;
+  const auto found = _playableConfigRes.find(name);
+  return found == _playableConfigRes.end() ? nullptr : found->second;
 }
 
 PlayableAnimatorResHelper::Entry PlayableAnimatorResHelper::AddConfigResRef(const std::string& name, int32_t sex,
                                                                             const PlayableAnimatorConfig& config) {
-  Entry& entry = playableConfigRes[name];
+  Entry& entry = _playableConfigRes[name];
   if (!entry) {
     entry = std::make_shared<PlayableAnimatorConfigRes>();
     entry->name = name;
     entry->parser = std::make_shared<PlayableAnimatorParser>();
-    entry->parser->Parse(config, baseConfig, GetBaseConfig(sex));
+    entry->parser->Parse(config, _baseConfig, GetBaseConfig(sex));
   }
   ++entry->refCount;
   return entry;
@@ -212,27 +212,29 @@ void PlayableAnimatorResHelper::UnloadPlayableConfig(const std::string& configNa
 }
 
 void PlayableAnimatorResHelper::AddToWaitClearList(const Entry& entry) {
-  playableConfigRes.erase(entry->name);
-  if (std::ranges::find(waitClearResList, entry->name, [](const Entry& other) { return other->name; }) !=
-      waitClearResList.end())
+  _playableConfigRes.erase(entry->name);
+  if (std::ranges::find(_waitClearResList, entry->name, [](const Entry& other) { return other->name; }) !=
+      _waitClearResList.end())
     return;
   entry->delayClearFlag = Now();
-  waitClearResList.push_back(entry);
-  while (!waitClearResList.empty() && (Now() >= waitClearResList.front()->delayClearFlag + DelayToClearConfigInterval ||
-                                       waitClearResList.size() > DelayToClearConfigCacheCount)) {
-    const Entry oldest = waitClearResList.front();
-    waitClearResList.pop_front();
+  _waitClearResList.push_back(entry);
+  while (!_waitClearResList.empty() &&
+         (Now() >= _waitClearResList.front()->delayClearFlag + DelayToClearConfigInterval ||
+          _waitClearResList.size() > DelayToClearConfigCacheCount)) {
+    const Entry oldest = _waitClearResList.front();
+    _waitClearResList.pop_front();
     ClearPlayableConfigRes(*oldest);
   }
 }
 
 void PlayableAnimatorResHelper::ClearPlayableConfigRes(PlayableAnimatorConfigRes& entry) {
-  if (FindEntry(entry.name).get() == &entry) playableConfigRes.erase(entry.name);
+  if (FindEntry(entry.name).get() == &entry) _playableConfigRes.erase(entry.name);
 }
 
 std::string PlayableAnimatorResHelper::TryGetBaseConfigBySuffix(int32_t sex, std::string_view name) const {
-  const auto base = std::ranges::find_if(suffixBaseMap, [&](const auto& known) { return name.ends_with(known.first); });
-  if (base == suffixBaseMap.end()) return {};
+  const auto base =
+      std::ranges::find_if(_suffixBaseMap, [&](const auto& known) { return name.ends_with(known.first); });
+  if (base == _suffixBaseMap.end()) return {};
   const auto named = base->second.find(CustomPlayableExtensions::GetSexStrBySex(sex));
   return named == base->second.end() ? std::string() : named->second;
 }

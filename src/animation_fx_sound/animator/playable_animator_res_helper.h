@@ -36,7 +36,7 @@ class PlayableAnimatorResHelper {
   static PlayableAnimatorResHelper& Instance();
   PlayableAnimatorResHelper() { InitSetting({}); }
 
-  bool IsBaseConfigLoaded() const { return baseLoadFlag == int32_t(PlayableConfigFlag::All); }
+  bool IsBaseConfigLoaded() const { return _baseLoadFlag == int32_t(PlayableConfigFlag::All); }
   // Until all are there it is the base of all, still empty.
   const PlayableAnimatorConfig& GetBaseConfig(PlayableConfigFlag flag);
   const PlayableAnimatorConfig& GetBaseConfig(int32_t sex);
@@ -52,7 +52,7 @@ class PlayableAnimatorResHelper {
   void LoadClip(const std::string& path, ClipLoaded callback);
   void UnloadClip(const std::string& path);
 
-  bool HasConfig(std::string_view name) const { return extraConfigSet.contains(name); }
+  bool HasConfig(std::string_view name) const { return _extraConfigSet.contains(name); }
   // The configuration of all whose names end alike; empty without one.
   std::string TryGetBaseConfigBySuffix(int32_t sex, std::string_view name) const;
   static std::string GetPlayableAnimatorConfigPath(int32_t sex, const std::string& name);
@@ -83,15 +83,15 @@ class PlayableAnimatorResHelper {
   void AddToWaitClearList(const Entry& entry);
   void ClearPlayableConfigRes(PlayableAnimatorConfigRes& entry);
 
-  PlayableAnimatorConfig baseConfig, baseBoysStateConfig, baseGirlsStateConfig;
-  int32_t baseLoadFlag = 0;
-  bool loadingSettingFlag = false;
+  PlayableAnimatorConfig _baseConfig, _baseBoysStateConfig, _baseGirlsStateConfig;
+  int32_t _baseLoadFlag = 0;
+  bool _loadingSettingFlag = false;
   std::set<std::string> _basesToCome;  // paths of the loads under way
-  std::vector<std::function<void()>> onLoadBaseConfigFinishedCallback;
-  std::set<std::string, std::less<>> extraConfigSet;
-  std::vector<std::pair<std::string, std::map<std::string, std::string>>> suffixBaseMap;  // in the order of the file
-  std::map<std::string, Entry> playableConfigRes;                                         // those in use
-  std::deque<Entry> waitClearResList;                                                     // the oldest first
+  std::vector<std::function<void()>> _onLoadBaseConfigFinishedCallback;
+  std::set<std::string, std::less<>> _extraConfigSet;
+  std::vector<std::pair<std::string, std::map<std::string, std::string>>> _suffixBaseMap;  // in the order of the file
+  std::map<std::string, Entry> _playableConfigRes;                                         // those in use
+  std::deque<Entry> _waitClearResList;                                                     // the oldest first
 };
 
 }  // namespace animation_fx_sound

@@ -16,22 +16,22 @@ float Share(float value) { return std::clamp(value, 0.0f, 1.0f); }
 }  // namespace
 
 void FlexchainV2::SetupParticles() {
-  m_ParticleTrees.clear();
+  _particleTrees.clear();
   AppendParticleTree(m_Root.Get());
   for (const auto& root : m_Roots) {
-    const bool isKnown = std::ranges::find(m_ParticleTrees, root, &ParticleTree::m_Root) != m_ParticleTrees.end();
+    const bool isKnown = std::ranges::find(_particleTrees, root, &ParticleTree::m_Root) != _particleTrees.end();
     if (!isKnown) AppendParticleTree(root.Get());
   }
-  m_ObjectScale = std::abs(GetTransform().LossyScale().x);
-  m_ObjectPrevPosition = GetTransform().Position();
-  m_ObjectMove = {};
-  for (ParticleTree& tree : m_ParticleTrees) AppendParticles(tree, tree.m_Root.Get(), -1, 0);
+  _objectScale = std::abs(GetTransform().LossyScale().x);
+  _objectPrevPosition = GetTransform().Position();
+  _objectMove = {};
+  for (ParticleTree& tree : _particleTrees) AppendParticles(tree, tree.m_Root.Get(), -1, 0);
   UpdateParameters();
 }
 
 void FlexchainV2::AppendParticleTree(Transform* root) {
   if (!root) return;
-  ParticleTree& tree = m_ParticleTrees.emplace_back();
+  ParticleTree& tree = _particleTrees.emplace_back();
   tree.m_Root = root;
   tree.m_RootWorldToLocalMatrix = Matrix4x4::LocalToWorld(*root).Inverse();
 }
@@ -77,7 +77,7 @@ void FlexchainV2::AppendParticles(ParticleTree& tree, Transform* bone, int paren
 
 void FlexchainV2::UpdateParameters() {
   SetWeight(m_BlendWeight);
-  for (ParticleTree& tree : m_ParticleTrees) {
+  for (ParticleTree& tree : _particleTrees) {
     tree.m_LocalGravity = tree.m_RootWorldToLocalMatrix.Direction(m_Gravity).Normalized() * m_Gravity.Length();
     for (Particle& particle : tree.m_Particles) {
       const float way = tree.m_BoneTotalLength > 0 ? particle.m_BoneLength / tree.m_BoneTotalLength : 0;
@@ -95,14 +95,14 @@ void FlexchainV2::UpdateParameters() {
 }
 
 void FlexchainV2::SetWeight(float w) {
-  if (w == m_Weight) return;
+  if (w == _weight) return;
   if (w == 0) InitTransforms(false);
-  else if (m_Weight == 0) ResetParticlesPosition();
-  m_BlendWeight = m_Weight = w;
+  else if (_weight == 0) ResetParticlesPosition();
+  m_BlendWeight = _weight = w;
 }
 
 void FlexchainV2::ResetParticlesPosition() {
-  for (ParticleTree& tree : m_ParticleTrees)
+  for (ParticleTree& tree : _particleTrees)
     for (Particle& particle : tree.m_Particles) {
       if (const Transform* bone = particle.m_Transform.Get()) {
         particle.m_Position = bone->Position();
@@ -113,7 +113,7 @@ void FlexchainV2::ResetParticlesPosition() {
       particle.m_PrevPosition = particle.m_Position;
       particle.m_isCollide = false;
     }
-  m_ObjectPrevPosition = GetTransform().Position();
+  _objectPrevPosition = GetTransform().Position();
 }
 
 void FlexchainV2::ResetState() {
@@ -124,7 +124,7 @@ void FlexchainV2::ResetState() {
 }
 
 void FlexchainV2::InitTransforms(bool isReset) {
-  for (ParticleTree& tree : m_ParticleTrees)
+  for (ParticleTree& tree : _particleTrees)
     for (Particle& particle : tree.m_Particles) {
       Transform* bone = particle.m_Transform.Get();
       if (!bone) continue;
@@ -146,36 +146,36 @@ void FlexchainV2::OnEnable() {
 
 // Bones that no animation moves start from their first pose each time, not from where they swung.
 void FlexchainV2::OnFrame() {
-  if (m_Weight > 0) InitTransforms(false);
+  if (_weight > 0) InitTransforms(false);
   _hasFramePassed = true;
   RotateModelDamping();
 }
 
 void FlexchainV2::RotateModelDamping() {
   limitMovement_damping = limitMovement_elasticity = 0;
-  dampingModifyMultiple = elasticityModifyMultiple = 1;
-  const Quaternion before = preQua;
+  _dampingModifyMultiple = _elasticityModifyMultiple = 1;
+  const Quaternion before = _preQua;
   ResetPreQua();
   if (!enableRotateModelDamping) return;
   // Small turns the other way read as nearly 360 degrees; models are tuned to it.
-  const Vector3 turn = (preQua * before.Inverse()).ToEuler();
-  if (turn.Length() < 0.03f && slowRotateSpeed < 0.01f) return;
-  slowRotateSpeed = std::max(slowRotateSpeed, std::abs(Dot(turn, rotateModelVectorFilter)));
-  slowRotateSpeed *= 1 - Share(dampingSpeed * engine::Player::Current().clock.DeltaTime());
-  limitMovement_damping = dampingB + dampingK * slowRotateSpeed;
-  limitMovement_elasticity = elasticityB + elasticityK * slowRotateSpeed;
+  const Vector3 turn = (_preQua * before.Inverse()).ToEuler();
+  if (turn.Length() < 0.03f && _slowRotateSpeed < 0.01f) return;
+  _slowRotateSpeed = std::max(_slowRotateSpeed, std::abs(Dot(turn, rotateModelVectorFilter)));
+  _slowRotateSpeed *= 1 - Share(dampingSpeed * engine::Player::Current().clock.DeltaTime());
+  limitMovement_damping = dampingB + dampingK * _slowRotateSpeed;
+  limitMovement_elasticity = elasticityB + elasticityK * _slowRotateSpeed;
   const auto raise = [](float value, float least) { return value > 0.0001f && value < least ? least / value : 1; };
-  dampingModifyMultiple = raise(m_Damping, limitMovement_damping);
-  elasticityModifyMultiple = raise(m_Elasticity, limitMovement_elasticity);
+  _dampingModifyMultiple = raise(m_Damping, limitMovement_damping);
+  _elasticityModifyMultiple = raise(m_Elasticity, limitMovement_elasticity);
 }
 
 void FlexchainV2::OnLateFrame() {
   if (!std::exchange(_hasFramePassed, false)) return;
   SetWeight(m_BlendWeight);
-  if (!(m_Weight > 0)) return;
+  if (!(_weight > 0)) return;
   Prepare();
   const float steps = m_UpdateRate > 0 ? engine::Player::Current().clock.DeltaTime() * m_UpdateRate : 1;
-  for (ParticleTree& tree : m_ParticleTrees) {
+  for (ParticleTree& tree : _particleTrees) {
     Integrate(tree, steps);
     Constrain(tree, steps);
     ApplyParticlesToTransforms(tree);
@@ -184,9 +184,9 @@ void FlexchainV2::OnLateFrame() {
 
 void FlexchainV2::Prepare() {
   const Vector3 position = GetTransform().Position();
-  m_ObjectScale = std::abs(GetTransform().LossyScale().x);
-  m_ObjectMove = position - std::exchange(m_ObjectPrevPosition, position);
-  for (ParticleTree& tree : m_ParticleTrees) {
+  _objectScale = std::abs(GetTransform().LossyScale().x);
+  _objectMove = position - std::exchange(_objectPrevPosition, position);
+  for (ParticleTree& tree : _particleTrees) {
     if (tree.m_Root) tree.m_RestGravity = tree.m_Root->Rotation() * tree.m_LocalGravity;
     for (Particle& particle : tree.m_Particles) {
       const Transform* bone = particle.m_Transform.Get();
@@ -202,11 +202,11 @@ void FlexchainV2::Prepare() {
       particle.m_TransformPosition = {matrix[0][3], matrix[1][3], matrix[2][3]};
     }
   }
-  m_EffectiveColliders.clear();
+  _effectiveColliders.clear();
   const int64_t frame = engine::Player::Current().clock.FrameCount();
   for (const auto& collider : m_Colliders) {
     if (!collider || !collider->Enabled()) continue;
-    m_EffectiveColliders.push_back(collider);
+    _effectiveColliders.push_back(collider);
     if (std::exchange(collider->PrepareFrame, frame) != frame) collider->Prepare();
   }
 }
@@ -214,15 +214,15 @@ void FlexchainV2::Prepare() {
 void FlexchainV2::Integrate(ParticleTree& tree, float steps) {
   const Vector3 down = m_Gravity.Normalized();
   const float hanging = std::max(Dot(tree.m_RestGravity, down), 0.0f);
-  const Vector3 force = (m_Gravity - down * hanging + m_Force) * (m_ObjectScale * steps);
+  const Vector3 force = (m_Gravity - down * hanging + m_Force) * (_objectScale * steps);
   for (Particle& particle : tree.m_Particles) {
     if (particle.m_ParentIndex < 0) {
       particle.m_PrevPosition = std::exchange(particle.m_Position, particle.m_TransformPosition);
       continue;
     }
-    const Vector3 speed = particle.m_Position - particle.m_PrevPosition, carry = m_ObjectMove * particle.m_Inert;
+    const Vector3 speed = particle.m_Position - particle.m_PrevPosition, carry = _objectMove * particle.m_Inert;
     particle.m_PrevPosition = particle.m_Position + carry;
-    float damping = Share(particle.m_Damping * dampingModifyMultiple);
+    float damping = Share(particle.m_Damping * _dampingModifyMultiple);
     if (std::exchange(particle.m_isCollide, false)) damping = std::min(damping + particle.m_Friction, 1.0f);
     particle.m_Position = particle.m_Position + speed * (1 - damping) + force + carry;
   }
@@ -238,8 +238,8 @@ void FlexchainV2::Constrain(ParticleTree& tree, float steps) {
     const float length = (isBone ? parent.m_TransformPosition - particle.m_TransformPosition : offset).Length();
 
     // Towards the animated pose, and no further away from it than the stiffness allows.
-    const float elasticity = Share(particle.m_Elasticity * elasticityModifyMultiple);
-    const float stiffness = 1 + (particle.m_Stiffness - 1) * Share(m_Weight);
+    const float elasticity = Share(particle.m_Elasticity * _elasticityModifyMultiple);
+    const float stiffness = 1 + (particle.m_Stiffness - 1) * Share(_weight);
     const Vector3 rest = parent.m_Position + offset;
     particle.m_Position = particle.m_Position + (rest - particle.m_Position) * (elasticity * steps);
     if (stiffness > 0) {
@@ -248,8 +248,8 @@ void FlexchainV2::Constrain(ParticleTree& tree, float steps) {
       if (away > most) particle.m_Position = particle.m_Position + back * ((away - most) / away);
     }
 
-    for (const auto& collider : m_EffectiveColliders)
-      particle.m_isCollide |= collider->Collide(particle.m_Position, particle.m_Radius * m_ObjectScale);
+    for (const auto& collider : _effectiveColliders)
+      particle.m_isCollide |= collider->Collide(particle.m_Position, particle.m_Radius * _objectScale);
 
     const Vector3 up = parent.m_Position - particle.m_Position;
     if (const float distance = up.Length(); distance > 0)

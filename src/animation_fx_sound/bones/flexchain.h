@@ -78,7 +78,7 @@ class FlexchainV2 : public engine::Component {
   void ResetParticlesPosition();
   // At rest in the pose of the set-up.
   void ResetState();
-  void ResetPreQua() { preQua = RotateLimitCheckTrans().Rotation(); }
+  void ResetPreQua() { _preQua = RotateLimitCheckTrans().Rotation(); }
   void InitTransforms(bool isReset);
   engine::Transform& RotateLimitCheckTrans();
 
@@ -120,13 +120,13 @@ class FlexchainV2 : public engine::Component {
   void Constrain(ParticleTree& tree, float steps);
   static void ApplyParticlesToTransforms(ParticleTree& tree);
 
-  std::vector<ParticleTree> m_ParticleTrees;
-  std::vector<engine::Ref<FlexchainColliderBaseV2>> m_EffectiveColliders;
-  engine::Vector3 m_ObjectMove, m_ObjectPrevPosition;  // since the last frame
-  float m_ObjectScale = 1, m_Weight = 1;
+  std::vector<ParticleTree> _particleTrees;
+  std::vector<engine::Ref<FlexchainColliderBaseV2>> _effectiveColliders;
+  engine::Vector3 _objectMove, _objectPrevPosition;  // since the last frame
+  float _objectScale = 1, _weight = 1;
   bool _hasFramePassed = false;
-  engine::Quaternion preQua;
-  float slowRotateSpeed = 1, dampingModifyMultiple = 1, elasticityModifyMultiple = 1;
+  engine::Quaternion _preQua;
+  float _slowRotateSpeed = 1, _dampingModifyMultiple = 1, _elasticityModifyMultiple = 1;
 };
 
 }  // namespace animation_fx_sound

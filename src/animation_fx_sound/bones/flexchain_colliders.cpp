@@ -26,21 +26,21 @@ void FlexchainColliderV2::Prepare() {
   const Vector3 axis = Axis(m_Direction);
   if (half - larger <= 0) {
     first = second = larger;
-    m_C0 = m_C1 = place.TransformPoint(m_Center);
+    _c0 = _c1 = place.TransformPoint(m_Center);
   } else {
-    m_C0 = place.TransformPoint(m_Center + axis * (half - first));
-    m_C1 = place.TransformPoint(m_Center - axis * (half - second));
+    _c0 = place.TransformPoint(m_Center + axis * (half - first));
+    _c1 = place.TransformPoint(m_Center - axis * (half - second));
   }
-  m_ScaledRadius = first * scale;
-  m_ScaledRadius2 = second * scale;
+  _scaledRadius = first * scale;
+  _scaledRadius2 = second * scale;
 }
 
 bool FlexchainColliderV2::Collide(Vector3& position, float particleRadius) const {
-  const Vector3 along = m_C1 - m_C0;
-  const float square = Dot(along, along), reach = Dot(position - m_C0, along);
+  const Vector3 along = _c1 - _c0;
+  const float square = Dot(along, along), reach = Dot(position - _c0, along);
   const float share = reach <= 0 ? 0 : reach >= square ? 1 : reach / square;
-  const Vector3 center = share == 1 ? m_C1 : m_C0 + along * share, away = position - center;
-  const float radius = m_ScaledRadius + (m_ScaledRadius2 - m_ScaledRadius) * share;
+  const Vector3 center = share == 1 ? _c1 : _c0 + along * share, away = position - center;
+  const float radius = _scaledRadius + (_scaledRadius2 - _scaledRadius) * share;
   const float distance = away.Length();
   const bool isInside = m_Bound == Bound::Inside;
   const float limit = isInside ? radius - particleRadius : radius + particleRadius;

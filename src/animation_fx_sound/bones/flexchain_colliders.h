@@ -43,8 +43,8 @@ class FlexchainColliderV2 : public FlexchainColliderBaseV2 {
 
  private:
   // In the world. Both ends of a sphere are its centre.
-  engine::Vector3 m_C0, m_C1;
-  float m_ScaledRadius = 0, m_ScaledRadius2 = 0;
+  engine::Vector3 _c0, _c1;
+  float _scaledRadius = 0, _scaledRadius2 = 0;
 };
 
 // Holds points themselves, whatever their radius.

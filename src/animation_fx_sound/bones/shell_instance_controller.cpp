@@ -21,39 +21,39 @@ void ShellInstanceController::LayerHandle::Destroy() {
 }
 
 engine::Renderer* ShellInstanceController::Source() const {
-  if (isSkinMeshRender) return originSMR.Get();
-  return originMR.Get();
+  if (isSkinMeshRender) return _originSMR.Get();
+  return _originMR.Get();
 }
 
 bool ShellInstanceController::InitRenderData() {
   if (!renderObject) return false;
-  originSMR = isSkinMeshRender ? renderObject->GetComponent<engine::SkinnedMeshRenderer>() : nullptr;
-  originMR = isSkinMeshRender ? nullptr : renderObject->GetComponent<engine::MeshRenderer>();
-  originMF = isSkinMeshRender ? nullptr : renderObject->GetComponent<engine::MeshFilter>();
+  _originSMR = isSkinMeshRender ? renderObject->GetComponent<engine::SkinnedMeshRenderer>() : nullptr;
+  _originMR = isSkinMeshRender ? nullptr : renderObject->GetComponent<engine::MeshRenderer>();
+  _originMF = isSkinMeshRender ? nullptr : renderObject->GetComponent<engine::MeshFilter>();
   if (!Source() || !Source()->SharedMaterial()) return false;
-  if (isSkinMeshRender ? !originSMR->mesh : !originMF || !originMF->mesh) return false;
-  currentMesh = isSkinMeshRender ? nullptr : originMF->mesh;
+  if (isSkinMeshRender ? !_originSMR->mesh : !_originMF || !_originMF->mesh) return false;
+  _currentMesh = isSkinMeshRender ? nullptr : _originMF->mesh;
   if (disableWhenRun) renderObject->SetActive(false);
   return true;
 }
 
 void ShellInstanceController::OnDisable() {
-  isInit = false;
-  GameObject::Destroy(headMesh.Get());
-  GameObject::Destroy(tailMesh.Get());
-  for (const auto& mesh : std::exchange(middleMesh, {})) GameObject::Destroy(mesh.Get());
-  for (LayerHandle& layer : std::exchange(furLayerHandleList, {})) layer.Destroy();
-  headMesh = tailMesh = nullptr;
+  _isInit = false;
+  GameObject::Destroy(_headMesh.Get());
+  GameObject::Destroy(_tailMesh.Get());
+  for (const auto& mesh : std::exchange(_middleMesh, {})) GameObject::Destroy(mesh.Get());
+  for (LayerHandle& layer : std::exchange(_furLayerHandleList, {})) layer.Destroy();
+  _headMesh = _tailMesh = nullptr;
 }
 
 bool ShellInstanceController::CheckFurData() {
-  const bool isPlain = originMF && originMR;
-  const char* const fault = !renderObject                   ? "COntroller CheckFurData renderObject == null"
-                            : !originSMR && !isPlain        ? "COntroller CheckFurData SMR MF MR == null"
-                            : isSkinMeshRender && !originSMR ? "Controller CheckFurData SMR == null"
-                            : !isSkinMeshRender && !isPlain ? "Controller CheckFurData MF MR == null"
-                            : !Source()->SharedMaterial()   ? "Controller CheckFurData mat == null"
-                                                            : nullptr;
+  const bool isPlain = _originMF && _originMR;
+  const char* const fault = !renderObject                     ? "COntroller CheckFurData renderObject == null"
+                            : !_originSMR && !isPlain         ? "COntroller CheckFurData SMR MF MR == null"
+                            : isSkinMeshRender && !_originSMR ? "Controller CheckFurData SMR == null"
+                            : !isSkinMeshRender && !isPlain   ? "Controller CheckFurData MF MR == null"
+                            : !Source()->SharedMaterial()     ? "Controller CheckFurData mat == null"
+                                                              : nullptr;
   if (fault) engine::Console::Warning(std::string("vdm ShellInstance") + fault);
   layerCount = std::max(layerCount, 1);
   return !fault;
@@ -62,21 +62,21 @@ bool ShellInstanceController::CheckFurData() {
 void ShellInstanceController::DrawLayer(int layer) {
   if (!CheckFurData()) return;
   if (isSkinMeshRender) {
-    if (!headMesh) headMesh = &Assets::Create<Mesh>("head");
-    originSMR->BakeMesh(*headMesh);
+    if (!_headMesh) _headMesh = &Assets::Create<Mesh>("head");
+    _originSMR->BakeMesh(*_headMesh);
     if (furSwing) Swing();
   }
-  const int shellCount = int(furLayerHandleList.size());
+  const int shellCount = int(_furLayerHandleList.size());
   for (int i = 0; i < layerCount; ++i) {
     if (i >= shellCount) {
-      furLayerHandleList.push_back(MakeLayer(i));
-    } else if (LayerHandle& shell = furLayerHandleList[size_t(i)]; shell.IsLost()) {
+      _furLayerHandleList.push_back(MakeLayer(i));
+    } else if (LayerHandle& shell = _furLayerHandleList[size_t(i)]; shell.IsLost()) {
       shell.Destroy();
       shell = MakeLayer(i);
     }
   }
   for (int i = 0; i < shellCount; ++i) {
-    LayerHandle& shell = furLayerHandleList[size_t(i)];
+    LayerHandle& shell = _furLayerHandleList[size_t(i)];
     if (shell.IsLost()) continue;  // one beyond the count
     const bool isVisible = layer < 0 ? i < layerCount : i == std::min(layer, layerCount - 1);
     if (shell.go->ActiveSelf() != isVisible) shell.go->SetActive(isVisible);
@@ -114,7 +114,7 @@ void ShellInstanceController::UpdateLayer(LayerHandle& layer, int index, int she
   const Transform& model = renderObject->GetTransform();
   Transform& place = layer.go->GetTransform();
   if (isSkinMeshRender) {
-    layer.mf->mesh = furSwing ? middleMesh[size_t(index)] : headMesh;
+    layer.mf->mesh = furSwing ? _middleMesh[size_t(index)] : _headMesh;
     place.localPosition = model.localPosition;
     place.localRotation = model.localRotation;
     // The model's size is in the baked points already.
@@ -122,7 +122,7 @@ void ShellInstanceController::UpdateLayer(LayerHandle& layer, int index, int she
     const auto undo = [](float scale) { return scale == 0 ? 0 : 1 / scale; };
     place.localScale = {undo(above.x), undo(above.y), undo(above.z)};
   } else {
-    layer.mf->mesh = currentMesh;
+    layer.mf->mesh = _currentMesh;
     if (furSwing) {
       const float lag = std::sqrt(float(shellCount - index) / float(shellCount));
       const float share = engine::Player::Current().clock.DeltaTime() * lag * 20 * furTenacity;
@@ -139,23 +139,23 @@ void ShellInstanceController::UpdateLayer(LayerHandle& layer, int index, int she
 }
 
 void ShellInstanceController::Swing() {
-  const engine::Geometry& head = headMesh->Shape();
+  const engine::Geometry& head = _headMesh->Shape();
   // Another mesh may have taken the place of the first.
-  if (!tailMesh) tailMesh = &Assets::Create<Mesh>("tail", head);
-  else if (tailMesh->Shape().positions.size() != head.positions.size()) tailMesh->Edit() = head;
-  std::vector<Vector3>& tail = tailMesh->Edit().positions;
+  if (!_tailMesh) _tailMesh = &Assets::Create<Mesh>("tail", head);
+  else if (_tailMesh->Shape().positions.size() != head.positions.size()) _tailMesh->Edit() = head;
+  std::vector<Vector3>& tail = _tailMesh->Edit().positions;
   std::vector<Vector3> away = head.positions;
   const float share = std::clamp(furTenacity * engine::Player::Current().clock.DeltaTime() * 2, 0.0f, 1.0f);
   for (size_t i = 0; i < tail.size(); ++i) {
     away[i] = head.positions[i] - tail[i];
     tail[i] = tail[i] + away[i] * share;
   }
-  for (size_t i = size_t(layerCount); i < middleMesh.size(); ++i) GameObject::Destroy(middleMesh[i].Get());
-  middleMesh.resize(size_t(layerCount));
-  for (size_t layer = 0; layer < middleMesh.size(); ++layer) {
-    if (!middleMesh[layer]) middleMesh[layer] = &Assets::Create<Mesh>("middle");
-    engine::Geometry& shape = middleMesh[layer]->Edit() = head;
-    const float lag = std::sqrt(float(middleMesh.size() - layer) / float(middleMesh.size()));
+  for (size_t i = size_t(layerCount); i < _middleMesh.size(); ++i) GameObject::Destroy(_middleMesh[i].Get());
+  _middleMesh.resize(size_t(layerCount));
+  for (size_t layer = 0; layer < _middleMesh.size(); ++layer) {
+    if (!_middleMesh[layer]) _middleMesh[layer] = &Assets::Create<Mesh>("middle");
+    engine::Geometry& shape = _middleMesh[layer]->Edit() = head;
+    const float lag = std::sqrt(float(_middleMesh.size() - layer) / float(_middleMesh.size()));
     for (size_t i = 0; i < tail.size(); ++i) shape.positions[i] = tail[i] + away[i] * lag;
   }
 }

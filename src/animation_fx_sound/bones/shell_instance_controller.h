@@ -32,8 +32,10 @@ class ShellInstanceController : public engine::Component {
   // -1 shows all layers, another number that one alone. New layers are drawn from the next call on.
   void DrawLayer(int layer);
 
-  void OnEnable() override { isInit = InitRenderData(); }
-  void OnLateFrame() override { if (isInit) DrawLayer(-1); }
+  void OnEnable() override { _isInit = InitRenderData(); }
+  void OnLateFrame() override {
+    if (_isInit) DrawLayer(-1);
+  }
   void OnDisable() override;
 
  private:
@@ -55,14 +57,14 @@ class ShellInstanceController : public engine::Component {
   void UpdateLayer(LayerHandle& layer, int index, int shellCount);
   void Swing();
 
-  bool isInit = false;
-  engine::Ref<engine::MeshRenderer> originMR;
-  engine::Ref<engine::MeshFilter> originMF;
-  engine::Ref<engine::SkinnedMeshRenderer> originSMR;
-  engine::Ref<engine::Mesh> currentMesh;              // the plain one
-  engine::Ref<engine::Mesh> headMesh, tailMesh;       // the pose of this moment, and the one that lags behind it
-  std::vector<engine::Ref<engine::Mesh>> middleMesh;  // between them, one a layer
-  std::vector<LayerHandle> furLayerHandleList;
+  bool _isInit = false;
+  engine::Ref<engine::MeshRenderer> _originMR;
+  engine::Ref<engine::MeshFilter> _originMF;
+  engine::Ref<engine::SkinnedMeshRenderer> _originSMR;
+  engine::Ref<engine::Mesh> _currentMesh;              // the plain one
+  engine::Ref<engine::Mesh> _headMesh, _tailMesh;      // the pose of this moment, and the one that lags behind it
+  std::vector<engine::Ref<engine::Mesh>> _middleMesh;  // between them, one a layer
+  std::vector<LayerHandle> _furLayerHandleList;
 };
 
 }  // namespace animation_fx_sound

@@ -11,85 +11,85 @@ namespace animation_fx_sound {
 using engine::Console;
 
 void IFramePlayer::Init() {
-  isPlaying = false;
+  _isPlaying = false;
   if (FindGraphic()) ReStart();
 }
 
 void IFramePlayer::ReStart() {
-  currentIndex = 0;
-  duration = 0;
-  aniFrameQueue.clear();
-  isPlaying = !playInfo.empty();
+  _currentIndex = 0;
+  _duration = 0;
+  _aniFrameQueue.clear();
+  _isPlaying = !playInfo.empty();
   int frame = -1;
   for (const PlayClipInfo& clip : playInfo)
     for (int step = 0; step < clip.startSleepFrame + clip.clipFrame + clip.endSleepFrame; ++step) {
       if (step >= clip.startSleepFrame && step < clip.startSleepFrame + clip.clipFrame) ++frame;
-      aniFrameQueue.push_back(frame);
+      _aniFrameQueue.push_back(frame);
       if (frame >= FrameCount()) return;
     }
 }
 
 bool IFramePlayer::IsPlaying() {
-  isPlaying = isPlaying && HasGraphic() && !aniFrameQueue.empty();
-  return isPlaying;
+  _isPlaying = _isPlaying && HasGraphic() && !_aniFrameQueue.empty();
+  return _isPlaying;
 }
 
 void IFramePlayer::UpdateFrame() {
   if (!IsPlaying()) return;
-  duration += engine::Player::Current().clock.DeltaTime();
-  if (duration <= frameUpdateDuration) return;
-  duration -= frameUpdateDuration;
-  if (currentIndex >= aniFrameQueue.size()) {
-    isPlaying = isLoop;
+  _duration += engine::Player::Current().clock.DeltaTime();
+  if (_duration <= frameUpdateDuration) return;
+  _duration -= frameUpdateDuration;
+  if (_currentIndex >= _aniFrameQueue.size()) {
+    _isPlaying = isLoop;
     if (!isLoop) return;
-    currentIndex = 0;
+    _currentIndex = 0;
   }
-  Show(aniFrameQueue[currentIndex++]);
+  Show(_aniFrameQueue[_currentIndex++]);
 }
 
 static const engine::PropertyId FrameIndex = "_FrameCtrlIndex", ScriptControl = "_ScriptCtrlFrame";
 
 bool FramePlayer_SequenceTex::FindGraphic() {
-  rImage = Owner().GetComponent<engine::RawImage>();
-  material = rImage ? rImage->GetMaterial() : nullptr;
-  if (!material) return false;
-  if (!material->shader) {
+  _rImage = Owner().GetComponent<engine::RawImage>();
+  _material = _rImage ? _rImage->GetMaterial() : nullptr;
+  if (!_material) return false;
+  if (!_material->shader) {
     Console::Error("FramePlayer_SequenceTex Shader == null");
-  } else if (!material->properties.Has(FrameIndex)) {
+  } else if (!_material->properties.Has(FrameIndex)) {
     Console::Error("FramePlayer_SequenceTex Shader not exist: _FrameCtrlIndex");
   } else {
-    if (material->properties.Has(ScriptControl)) material->SetFloat(ScriptControl, 1);
+    if (_material->properties.Has(ScriptControl)) _material->SetFloat(ScriptControl, 1);
     return true;
   }
   return false;
 }
 
 void FramePlayer_SequenceTex::Show(int frame) {
-  material->SetFloat(FrameIndex, float(std::max(frame, 0)));
-  rImage->SetMaterialDirty();  // masks draw with copies of it
+  _material->SetFloat(FrameIndex, float(std::max(frame, 0)));
+  _rImage->SetMaterialDirty();  // masks draw with copies of it
 }
 
 bool FramePlayer_Sprite::FindGraphic() {
-  image = Owner().GetComponent<engine::UiImage>();
-  if (!image) Console::Error("vdm FramePlayer_Sprite Init(  image == null");
-  return bool(image);
+  _image = Owner().GetComponent<engine::UiImage>();
+  if (!_image) Console::Error("vdm FramePlayer_Sprite Init(  image == null");
+  return bool(_image);
 }
 
 void FramePlayer_Sprite::Show(int frame) {
   if (frame >= FrameCount()) return;
-  image->SetSprite(frame < 0 ? nullptr : spriteList[size_t(frame)].Get());
-  image->SetColor(frame < 0 ? engine::Color{0, 0, 0, 0} : engine::Color{1, 1, 1, 1});
+  _image->SetSprite(frame < 0 ? nullptr : spriteList[size_t(frame)].Get());
+  _image->SetColor(frame < 0 ? engine::Color{0, 0, 0, 0} : engine::Color{1, 1, 1, 1});
 }
 
 void FrameDriver::OnEnable() {
   for (IFramePlayer* player : Owner().GetComponentsInChildren<IFramePlayer>(true)) {
     player->Init();
-    playerList.emplace_back(player);
+    _playerList.emplace_back(player);
   }
 }
 
 void FrameDriver::OnFrame() {
-  for (const auto& player : playerList)
+  for (const auto& player : _playerList)
     if (player) player->UpdateFrame();
 }
 

@@ -41,10 +41,10 @@ class IFramePlayer : public engine::Component {
   virtual int FrameCount() const { return std::numeric_limits<int>::max(); }
   virtual void Show(int frame) = 0;  // -1 in a pause before the first one
 
-  bool isPlaying = false;
-  size_t currentIndex = 0;
-  float duration = 0;
-  std::vector<int> aniFrameQueue;  // the frame of each step
+  bool _isPlaying = false;
+  size_t _currentIndex = 0;
+  float _duration = 0;
+  std::vector<int> _aniFrameQueue;  // the frame of each step
 };
 
 class FramePlayer_SequenceTex : public IFramePlayer {
@@ -53,11 +53,11 @@ class FramePlayer_SequenceTex : public IFramePlayer {
 
  private:
   bool FindGraphic() override;
-  bool HasGraphic() const override { return rImage && material; }
+  bool HasGraphic() const override { return _rImage && _material; }
   void Show(int frame) override;
 
-  engine::Ref<engine::RawImage> rImage;
-  engine::Ref<engine::Material> material;
+  engine::Ref<engine::RawImage> _rImage;
+  engine::Ref<engine::Material> _material;
 };
 
 class FramePlayer_Sprite : public IFramePlayer {
@@ -71,21 +71,21 @@ class FramePlayer_Sprite : public IFramePlayer {
 
  private:
   bool FindGraphic() override;
-  bool HasGraphic() const override { return bool(image); }
+  bool HasGraphic() const override { return bool(_image); }
   int FrameCount() const override { return int(spriteList.size()); }
   void Show(int frame) override;
 
-  engine::Ref<engine::UiImage> image;
+  engine::Ref<engine::UiImage> _image;
 };
 
 class FrameDriver : public engine::Component {
  public:
   void OnEnable() override;
   void OnFrame() override;
-  void OnDisable() override { playerList.clear(); }
+  void OnDisable() override { _playerList.clear(); }
 
  private:
-  std::vector<engine::Ref<IFramePlayer>> playerList;
+  std::vector<engine::Ref<IFramePlayer>> _playerList;
 };
 
 }  // namespace animation_fx_sound

@@ -69,7 +69,7 @@ void ModelBindedEffect::OnCreate() {
                          config.effectName, config.effPath, config.parentName, Name()));
     }
   }
-  mAnimatorComp = Owner().GetComponentInChildren<engine::Animator>();
+  _animatorComp = Owner().GetComponentInChildren<engine::Animator>();
   for (size_t clip = 0; clip < _effects.size(); ++clip)
     ForEach(clip, [](Place, const auto& config, const auto& object) { Show(object, config.finishFrame <= 0); });
 }
@@ -99,11 +99,11 @@ void ModelBindedEffect::Destroy() {
 
 // ---- frame by frame
 
-void ModelBindedEffect::OnEnable() { mPlayableAnimatorComp = Owner().GetComponentInChildren<PlayableAnimator>(); }
+void ModelBindedEffect::OnEnable() { _playableAnimatorComp = Owner().GetComponentInChildren<PlayableAnimator>(); }
 
 engine::AnimationClip* ModelBindedEffect::CurClip() const {
-  if (mPlayableAnimatorComp) return mPlayableAnimatorComp->GetPlayClip();
-  const auto clips = mAnimatorComp ? mAnimatorComp->CurrentClips() : std::vector<engine::AnimationClip*>();
+  if (_playableAnimatorComp) return _playableAnimatorComp->GetPlayClip();
+  const auto clips = _animatorComp ? _animatorComp->CurrentClips() : std::vector<engine::AnimationClip*>();
   return clips.empty() ? nullptr : clips.front();
 }
 
@@ -111,25 +111,25 @@ int32_t ModelBindedEffect::FrameOf(const engine::AnimationClip* clip) const {
   const float frames = clip ? clip->Length() * clip->frameRate : 0;
   if (!(frames > 0)) return 0;
   const float time =
-      mPlayableAnimatorComp ? mPlayableAnimatorComp->GetPlayNormalizeTime() : mAnimatorComp->NormalizedTime();
+      _playableAnimatorComp ? _playableAnimatorComp->GetPlayNormalizeTime() : _animatorComp->NormalizedTime();
   return int32_t(std::fmod(std::floor(time * frames), frames));
 }
 
 void ModelBindedEffect::OnFrame() {
-  if (!effectData || !(mPlayableAnimatorComp || (mAnimatorComp && mAnimatorComp->HasController()))) return;
+  if (!effectData || !(_playableAnimatorComp || (_animatorComp && _animatorComp->HasController()))) return;
   const engine::AnimationClip* const clip = CurClip();
   const int32_t frame = FrameOf(clip);
   const std::string_view name = clip ? std::string_view(clip->Name()) : std::string_view();
-  const bool isNew = name != curClipName;
-  if (!isNew && frame == curFrame) return;
+  const bool isNew = name != _curClipName;
+  if (!isNew && frame == _curFrame) return;
   if (isNew) StartClip(std::string(name));
-  const bool isReset = isNew || frame < curFrame;
-  curFrame = frame;
+  const bool isReset = isNew || frame < _curFrame;
+  _curFrame = frame;
   Refresh(isReset);
 }
 
 void ModelBindedEffect::StartClip(const std::string& clipName) {
-  curClipName = clipName;
+  _curClipName = clipName;
   ForEach(_curClip, [](Place, const auto& config, const auto& object) {
     if (config.finishFrame > 0) Show(object, false);
   });
@@ -142,7 +142,7 @@ void ModelBindedEffect::StartClip(const std::string& clipName) {
 
 void ModelBindedEffect::Refresh(bool isReset) {
   ForEach(_curClip, [this, isReset](Place, const auto& config, const auto& object) {
-    if (isReset || curFrame == 0) {
+    if (isReset || _curFrame == 0) {
       Show(object, false);
       if (!object) return;
       for (ParticleSystem* particles : object->template GetComponentsInChildren<ParticleSystem>(true)) {
@@ -152,8 +152,8 @@ void ModelBindedEffect::Refresh(bool isReset) {
     }
     // Before its first frame it stays as it is: a loaded one may be shown already.
     if (config.finishFrame <= 0) Show(object, true);
-    else if (curFrame >= config.finishFrame) Show(object, false);
-    else if (curFrame >= config.startFrame) Show(object, true);
+    else if (_curFrame >= config.finishFrame) Show(object, false);
+    else if (_curFrame >= config.startFrame) Show(object, true);
   });
 }
 
@@ -167,26 +167,26 @@ void ModelBindedEffect::TryLoadClipEffects(const std::string& clipName) {
 
 void ModelBindedEffect::TryLoadEff(const std::string& clipName, Place place, const ModelEffectDetailData& config) {
   const Key key{config.parentName, config.effPath};
-  if (const auto known = loadingEffects.find(key); known != loadingEffects.end()) {
+  if (const auto known = _loadingEffects.find(key); known != _loadingEffects.end()) {
     const Ref<GameObject> object = known->second ? known->second->go : nullptr;
     if (!object) return;
     _effects[place.clip][place.effect] = object;
-    if (clipName == curClipName) ShowLoaded(*object, config, true);
+    if (clipName == _curClipName) ShowLoaded(*object, config, true);
     return;
   }
-  loadingEffects.emplace(key, nullptr);
+  _loadingEffects.emplace(key, nullptr);
   // Nobody is called after `OnDestroy`, which withdraws the load.
   const Context context = ResLoadAndInstHelper::Instance().Load(
       config.effPath, [=, this](const Context& loaded) { OnLoaded(clipName, place, config, loaded); });
   // When it was there at once, it is noted already, or even given back.
-  if (const auto noted = loadingEffects.find(key); noted != loadingEffects.end() && !noted->second)
+  if (const auto noted = _loadingEffects.find(key); noted != _loadingEffects.end() && !noted->second)
     noted->second = context;
 }
 
 void ModelBindedEffect::OnLoaded(const std::string& clipName, Place place, const ModelEffectDetailData& config,
                                  const Context& context) {
   const Key key{config.parentName, config.effPath};
-  loadingEffects[key] = context;
+  _loadingEffects[key] = context;
   const Ref<GameObject> object = context->go;
   if (!object) return core::GameLogger::Error("effect {0} is no prefab", config.effPath);
   _effects[place.clip][place.effect] = object;
@@ -195,9 +195,9 @@ void ModelBindedEffect::OnLoaded(const std::string& clipName, Place place, const
   if (!object) return;
   object->GetTransform().localScale = {1, 1, 1};
   Console::Guard([&] { onLoadRes(object.Get()); });
-  const auto noted = loadingEffects.find(key);
-  if (object && noted != loadingEffects.end() && noted->second == context)
-    ShowLoaded(*object, config, clipName == curClipName);
+  const auto noted = _loadingEffects.find(key);
+  if (object && noted != _loadingEffects.end() && noted->second == context)
+    ShowLoaded(*object, config, clipName == _curClipName);
 }
 
 void ModelBindedEffect::ShowLoaded(GameObject& object, const ModelEffectDetailData& config, bool isShown) const {
@@ -213,18 +213,18 @@ void ModelBindedEffect::ShowLoaded(GameObject& object, const ModelEffectDetailDa
 }
 
 float ModelBindedEffect::PlayedSeconds() const {
-  const auto clips = mAnimatorComp ? mAnimatorComp->CurrentClips() : std::vector<engine::AnimationClip*>();
+  const auto clips = _animatorComp ? _animatorComp->CurrentClips() : std::vector<engine::AnimationClip*>();
   const float length = clips.empty() ? 0 : clips.front()->Length() * 1000;
-  return length > 0 ? std::fmod(mAnimatorComp->NormalizedTime() * length, std::ceil(length)) * 0.001f : 0;
+  return length > 0 ? std::fmod(_animatorComp->NormalizedTime() * length, std::ceil(length)) * 0.001f : 0;
 }
 
 bool ModelBindedEffect::IsClipNameNeedLoadEffect(std::string_view clipName) const {
   const size_t clip = Find(clipName);
-  if (clip == None || !mAnimatorComp || !mAnimatorComp->HasController()) return false;
+  if (clip == None || !_animatorComp || !_animatorComp->HasController()) return false;
   const auto& configs = effectData->datas[clip].effects;
   for (size_t i = 0; i < std::min(configs.size(), _effects[clip].size()); ++i)
     if (!_effects[clip][i] && configs[i].IsAsync() &&
-        !loadingEffects.contains({configs[i].parentName, configs[i].effPath}))
+        !_loadingEffects.contains({configs[i].parentName, configs[i].effPath}))
       return true;
   return false;
 }
@@ -239,7 +239,7 @@ std::optional<std::string> ModelBindedEffect::GetNeedLoadEffectClipName(
 }
 
 void ModelBindedEffect::ClearLoadEffects() {
-  for (const auto& [key, context] : std::exchange(loadingEffects, {})) {
+  for (const auto& [key, context] : std::exchange(_loadingEffects, {})) {
     // From now on the object may serve others.
     if (context && context->go)
       for (auto& objects : _effects) std::ranges::replace(objects, context->go, Ref<GameObject>());

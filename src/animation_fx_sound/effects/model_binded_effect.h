@@ -112,12 +112,12 @@ class ModelBindedEffect : public engine::Component {
   float PlayedSeconds() const;
 
   std::vector<std::vector<engine::Ref<engine::GameObject>>> _effects;  // as `effectData` lists them
-  std::map<Key, Context> loadingEffects;
-  std::string curClipName;
-  int32_t curFrame = 0;
+  std::map<Key, Context> _loadingEffects;
+  std::string _curClipName;
+  int32_t _curFrame = 0;
   size_t _curClip = None;
-  engine::Ref<engine::Animator> mAnimatorComp;
-  engine::Ref<PlayableAnimator> mPlayableAnimatorComp;  // counts before the other one
+  engine::Ref<engine::Animator> _animatorComp;
+  engine::Ref<PlayableAnimator> _playableAnimatorComp;  // counts before the other one
 };
 
 }  // namespace animation_fx_sound

@@ -51,7 +51,7 @@ void SimpleAnimate::OnFrame() {
 
 void LiquidVolumeBox::OnEnable() {
   const auto* renderer = Owner().GetComponent<engine::Renderer>();
-  bottleLiquidMat = renderer ? renderer->SharedMaterial() : nullptr;
+  _bottleLiquidMat = renderer ? renderer->SharedMaterial() : nullptr;
   if (!bottleBox) bottleBox = Owner().GetComponent<engine::BoxCollider>();
   _place.reset();
   WriteVolume(false);
@@ -59,16 +59,16 @@ void LiquidVolumeBox::OnEnable() {
 
 void LiquidVolumeBox::WriteVolume(bool mayCalm) {
   static const engine::PropertyId Volum = "_Volum";
-  if (!bottleLiquidMat || !bottleBox || !bottleLiquidMat->properties.Has(Volum)) return;
+  if (!_bottleLiquidMat || !bottleBox || !_bottleLiquidMat->properties.Has(Volum)) return;
   const auto place = engine::Matrix4x4::LocalToWorld(GetTransform());
   if (place != _place) {
     _place = place;
     const engine::Bounds box = engine::Bounds{bottleBox->center, bottleBox->size * 0.5f}.Moved(place);
-    volum = {box.Max().y, box.Min().y, 2};
+    _volum = {box.Max().y, box.Min().y, 2};
   } else if (mayCalm) {
-    volum.z -= volum.z * std::clamp(engine::Player::Current().clock.DeltaTime() * 0.4f, 0.0f, 1.0f);
+    _volum.z -= _volum.z * std::clamp(engine::Player::Current().clock.DeltaTime() * 0.4f, 0.0f, 1.0f);
   }
-  bottleLiquidMat->SetVector(Volum, {volum.x, volum.y, volum.z, 0});
+  _bottleLiquidMat->SetVector(Volum, {_volum.x, _volum.y, _volum.z, 0});
 }
 
 void IndirDiffLight::SetSceneSH(SceneSHAsset* inputAsset) {
@@ -76,21 +76,21 @@ void IndirDiffLight::SetSceneSH(SceneSHAsset* inputAsset) {
   auto& scene = engine::Part<engine::RenderSettings>();
   scene.ambientMode = engine::AmbientMode::Custom;
   scene.ambientIntensity = 1;
-  scene.ambientProbe = shAsset ? shAsset->sh : originSceneSH;
+  scene.ambientProbe = shAsset ? shAsset->sh : _originSceneSH;
 }
 
 void IndirDiffLight::RecordSceneIndirData() {
   const auto& scene = engine::Part<engine::RenderSettings>();
-  originSceneSH = scene.ambientProbe;
-  originAmbientMode = scene.ambientMode;
-  originAmbientIntensity = scene.ambientIntensity;
+  _originSceneSH = scene.ambientProbe;
+  _originAmbientMode = scene.ambientMode;
+  _originAmbientIntensity = scene.ambientIntensity;
 }
 
 void IndirDiffLight::ReSetSceneIndirData() const {
   auto& scene = engine::Part<engine::RenderSettings>();
-  scene.ambientProbe = originSceneSH;
-  scene.ambientMode = originAmbientMode;
-  scene.ambientIntensity = originAmbientIntensity;
+  scene.ambientProbe = _originSceneSH;
+  scene.ambientMode = _originAmbientMode;
+  scene.ambientIntensity = _originAmbientIntensity;
 }
 
 }  // namespace animation_fx_sound

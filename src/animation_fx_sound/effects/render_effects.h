@@ -66,9 +66,9 @@ class LiquidVolumeBox : public engine::Component {
  private:
   void WriteVolume(bool mayCalm);
 
-  engine::Ref<engine::Material> bottleLiquidMat;
+  engine::Ref<engine::Material> _bottleLiquidMat;
   std::optional<engine::Matrix4x4> _place;  // where the bottle was
-  engine::Vector3 volum;                    // top, bottom, slosh
+  engine::Vector3 _volum;                   // top, bottom, slosh
 };
 
 class SceneSHAsset : public engine::AssetOf<SceneSHAsset> {
@@ -96,9 +96,9 @@ class IndirDiffLight : public engine::Component {
   void OnDestroy() override { ReSetSceneIndirData(); }
 
  private:
-  engine::SphericalHarmonics originSceneSH;
-  engine::AmbientMode originAmbientMode = engine::AmbientMode::Skybox;
-  float originAmbientIntensity = 1;
+  engine::SphericalHarmonics _originSceneSH;
+  engine::AmbientMode _originAmbientMode = engine::AmbientMode::Skybox;
+  float _originAmbientIntensity = 1;
 };
 
 }  // namespace animation_fx_sound

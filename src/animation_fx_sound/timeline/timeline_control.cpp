@@ -12,7 +12,7 @@ using engine::Ref;
 
 void TimelineControl::OnCreate() {
   engine::Timeline* const timeline = m_director ? m_director->timeline.Get() : nullptr;
-  if (const auto* const track = timeline ? timeline->FindOutput("JumpPoint") : nullptr) jumpPointList = track->clips;
+  if (const auto* const track = timeline ? timeline->FindOutput("JumpPoint") : nullptr) _jumpPointList = track->clips;
 }
 
 void TimelineControl::OnFrame() { engine::Player::Current().clock.timeScale = timeScale; }
@@ -20,8 +20,8 @@ void TimelineControl::OnFrame() { engine::Player::Current().clock.timeScale = ti
 void TimelineControl::JumpToNextPoint() {
   if (!m_director) return;
   const auto next =
-      std::ranges::find_if(jumpPointList, [now = m_director->time](const auto& clip) { return clip.start > now; });
-  if (next == jumpPointList.end()) return;
+      std::ranges::find_if(_jumpPointList, [now = m_director->time](const auto& clip) { return clip.start > now; });
+  if (next == _jumpPointList.end()) return;
   m_director->initialTime = next->start;
   m_director->Stop();
   if (!m_director) return;  // somebody heard of the stop

@@ -38,7 +38,7 @@ class TimelineControl : public engine::Component {
   void OnFrame() override;
 
  private:
-  std::vector<engine::TimelineClip> jumpPointList;
+  std::vector<engine::TimelineClip> _jumpPointList;
 };
 
 }  // namespace animation_fx_sound

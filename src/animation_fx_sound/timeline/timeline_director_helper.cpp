@@ -59,8 +59,8 @@ void TimelineDirectorHelper::LoadTimelineAsset(const std::string& path, Done suc
   if (path.empty()) return;
   if (!_path.empty() && path != _path)
     return GameLogger::Error("not support to change timeline, current path is {0}, target path is {1}", _path, path);
-  onLoadSuccess.Add(std::move(success));
-  onLoadError.Add(std::move(error));
+  _onLoadSuccess.Add(std::move(success));
+  _onLoadError.Add(std::move(error));
   if (_path.empty()) _path = path;
   else ++_refCount;
   if (_state == State::Loaded) Report();
@@ -73,7 +73,7 @@ void TimelineDirectorHelper::Load() {
     self->OnLoaded(path, asset);
   };
   // 0 = it was there, and callbacks may have asked for another one since.
-  if (const int32_t id = ResourcesManager::instance().Load(_path, {}, onLoaded)) load_detail_id = id;
+  if (const int32_t id = ResourcesManager::instance().Load(_path, {}, onLoaded)) _loadDetailId = id;
 }
 
 void TimelineDirectorHelper::OnLoaded(const std::string& path, engine::Object* asset) {
@@ -92,9 +92,9 @@ void TimelineDirectorHelper::OnLoaded(const std::string& path, engine::Object* a
 }
 
 void TimelineDirectorHelper::Report() {
-  const auto waiting = _state == State::Loaded ? onLoadSuccess : onLoadError;
-  onLoadSuccess.Clear();
-  onLoadError.Clear();
+  const auto waiting = _state == State::Loaded ? _onLoadSuccess : _onLoadError;
+  _onLoadSuccess.Clear();
+  _onLoadError.Clear();
   engine::Console::GuardEach(waiting);
 }
 
@@ -213,11 +213,11 @@ void TimelineDirectorHelper::OnDispose() {
 }
 
 void TimelineDirectorHelper::OnClearAsset() {
-  onLoadSuccess.Clear();
-  onLoadError.Clear();
+  _onLoadSuccess.Clear();
+  _onLoadError.Clear();
   const std::string path = std::exchange(_path, {});
   const State state = std::exchange(_state, State::Empty);
-  const int32_t id = std::exchange(load_detail_id, 0);
+  const int32_t id = std::exchange(_loadDetailId, 0);
   _refCount = 0;
   if (state == State::Loading) ResourcesManager::instance().CancelLoad(path, id);
   else if (state == State::Loaded) ResourcesManager::instance().DecResRef(path);

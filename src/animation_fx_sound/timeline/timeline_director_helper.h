@@ -101,10 +101,10 @@ class TimelineDirectorHelper : public std::enable_shared_from_this<TimelineDirec
   std::vector<Done> _finishCB;
   const std::shared_ptr<bool> _isSilent = std::make_shared<bool>(false);  // the finish callbacks outlive the helper
   engine::RoutineHandle _backPlay;
-  engine::CallbackList<void()> onLoadSuccess, onLoadError;
+  engine::CallbackList<void()> _onLoadSuccess, _onLoadError;
   State _state = State::Empty;
   std::string _path;
-  int32_t load_detail_id = 0;
+  int32_t _loadDetailId = 0;
   int32_t _refCount = 0;  // requests after the first
 };
 

@@ -267,13 +267,13 @@ std::string FileUtils::ReadXorFile(Path path, std::string_view key) {
 
 const std::vector<std::string>& FileUtils::ListDir(Path rootPath, bool recursive, std::string_view pattern,
                                                    const std::string& sub_root) {
-  if (sub_root.empty()) list.clear();
+  if (sub_root.empty()) _list.clear();
   try {
     const auto entries = Entries(rootPath);
     for (const auto& entry : entries) {
       const std::string name = entry.path().filename();
       if (IsFolder(entry) || name.ends_with(".meta") || !Matches(name, pattern)) continue;
-      list.push_back(sub_root.empty() ? name : sub_root + "/" + name);
+      _list.push_back(sub_root.empty() ? name : sub_root + "/" + name);
     }
     for (const auto& entry : entries) {
       const std::string name = entry.path().filename();
@@ -283,7 +283,7 @@ const std::vector<std::string>& FileUtils::ListDir(Path rootPath, bool recursive
   } catch (const std::exception& error) {
     BaseLogger::Error("ListDir Failed, dir: {0}({1})", rootPath, error.what());
   }
-  return list;
+  return _list;
 }
 
 std::string FileUtils_ex::cachePath() { return PathUtils::root() + "/FCache"; }

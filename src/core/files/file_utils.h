@@ -79,7 +79,7 @@ class FileUtils {
   static bool AppendTextFileWithoutLock(Path path, std::string_view text) { return AppendTextFile(path, text); }
 
  private:
-  inline static std::vector<std::string> list;
+  inline static std::vector<std::string> _list;
 };
 
 class FileUtils_ex {

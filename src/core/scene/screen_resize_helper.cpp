@@ -15,7 +15,7 @@ void ScreenResizeHelper::Init() {
   const engine::Screen& screen = engine::Part<engine::Screen>();
   ScreenResizeHelper& its = Its();
   its.Store(screen.width, screen.height);
-  if (!std::exchange(its.initOrigionSize, true)) {
+  if (!std::exchange(its._initOrigionSize, true)) {
     its._origionWidth = its._width;
     its._origionHeight = its._height;
   }

@@ -42,7 +42,7 @@ class ScreenResizeHelper {
   static ScreenResizeHelper& Its() { return engine::Part<ScreenResizeHelper>(); }
   void Store(int width, int height);
 
-  bool initOrigionSize = false;
+  bool _initOrigionSize = false;
   int _origionWidth = 0, _origionHeight = 0;
   int _width = 0, _height = 0;
   engine::CallbackList<void()> _onScreenResize;

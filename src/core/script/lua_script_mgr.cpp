@@ -30,19 +30,19 @@ void LuaScriptMgr::Start(engine::Callback<void()> func) {
 }
 
 void LuaScriptMgr::Init(engine::Callback<void()> func) {
-  if (lua) return func();
+  if (_lua) return func();
   if (lua::State::AnyOpen()) throw std::logic_error("the scripts can't start anew before the running one has returned");
-  loader = std::make_shared<const LuaLoader>();
-  lua = std::make_unique<lua::State>(
-      [used = loader](const std::string& name) { return used->ReadFile(used->FindFile(name)); });
-  lua->OnFailure([](const lua::Error& error) {
+  _loader = std::make_shared<const LuaLoader>();
+  _lua = std::make_unique<lua::State>(
+      [used = _loader](const std::string& name) { return used->ReadFile(used->FindFile(name)); });
+  _lua->OnFailure([](const lua::Error& error) {
     if (engine::Player::Exists()) engine::Part<RunFailure>().Note(error.what());
   });
   OpenLibs();
   auto types = std::make_shared<lua::Registry>();
   bindTypes()(*types);
   const size_t count = types->Count();
-  lua->Use(std::move(types));
+  _lua->Use(std::move(types));
   if (func) {
     _registration.Stop();
     // With few types the action runs inside this call, and may close, destroy or restart the host.
@@ -50,14 +50,14 @@ void LuaScriptMgr::Init(engine::Callback<void()> func) {
     const auto registration = CoroutineHelper::Instance().StartCoroutine(Register(count, std::move(func)));
     if (!registration.IsDone()) _registration = registration;
   } else {
-    lua->Show(0, count);
+    _lua->Show(0, count);
     StartAfterBind();
   }
 }
 
 engine::Routine LuaScriptMgr::Register(size_t typeCount, engine::Callback<void()> func) {
   for (size_t shown = 0; shown < typeCount;) {
-    lua->Show(shown, TypesAFrame);
+    _lua->Show(shown, TypesAFrame);
     shown += TypesAFrame;
     if (shown <= typeCount) co_await engine::NextFrame{};
   }
@@ -65,50 +65,52 @@ engine::Routine LuaScriptMgr::Register(size_t typeCount, engine::Callback<void()
 }
 
 void LuaScriptMgr::OpenLibs() {
-  lua->Open("lpeg", &luaopen_lpeg);
+  _lua->Open("lpeg", &luaopen_lpeg);
   // "bit" is part of the machine.
-  lua->Open("protobuf", &OpenProtobufModule);
-  lua->Open("socket.core", &luaopen_socket_core);
+  _lua->Open("protobuf", &OpenProtobufModule);
+  _lua->Open("socket.core", &luaopen_socket_core);
   OpenRapidJson();
 }
 
-void LuaScriptMgr::OpenRapidJson() { lua->Preload("rapidjson", &OpenRapidJsonModule); }
+void LuaScriptMgr::OpenRapidJson() { _lua->Preload("rapidjson", &OpenRapidJsonModule); }
 
-void LuaScriptMgr::OpenLuaSocket() { if (lua) lua->Preload("socket.core", &luaopen_socket_core); }
+void LuaScriptMgr::OpenLuaSocket() {
+  if (_lua) _lua->Preload("socket.core", &luaopen_socket_core);
+}
 
-void LuaScriptMgr::StartAfterBind() { lua->TuneCollector(100, 500); }
+void LuaScriptMgr::StartAfterBind() { _lua->TuneCollector(100, 500); }
 
 void LuaScriptMgr::Close() {
   _registration.Stop();
-  lua.reset();
-  loader.reset();
+  _lua.reset();
+  _loader.reset();
 }
 
 lua::State& LuaScriptMgr::Running() const {
-  if (!lua) throw std::logic_error("the scripts have not been started");
-  return *lua;
+  if (!_lua) throw std::logic_error("the scripts have not been started");
+  return *_lua;
 }
 
 lua::Table LuaScriptMgr::GetLuaTable(std::string_view name) const {
-  lua::Table found = lua ? lua->FindTable(name) : lua::Table();
+  lua::Table found = _lua ? _lua->FindTable(name) : lua::Table();
   if (!found) engine::Console::Warning("no script table '" + std::string(name) + "'");
   return found;
 }
 
 lua::Function LuaScriptMgr::GetFunction(std::string_view name) const {
-  lua::Function found = lua ? lua->FindFunction(name) : lua::Function();
+  lua::Function found = _lua ? _lua->FindFunction(name) : lua::Function();
   if (!found) engine::Console::Warning("no script function '" + std::string(name) + "'");
   return found;
 }
 
 void LuaScriptMgr::LuaGC(bool force) {
-  if (!lua) return;
+  if (!_lua) return;
   if (!force) {
     const double now = engine::Player::Current().clock.UnscaledTime();
-    if (now - last_gc_time <= gc_delta_time) return;
-    last_gc_time = now;
+    if (now - _lastGcTime <= gc_delta_time) return;
+    _lastGcTime = now;
   }
-  lua->Collect();
+  _lua->Collect();
 }
 
 }  // namespace core

@@ -51,7 +51,7 @@ class LuaScriptMgr : public std::enable_shared_from_this<LuaScriptMgr> {
   static void SafeDestroy();
   static bool IsValue() {
     const auto* holder = engine::CurrentParts().Find<Holder>();
-    return holder && holder->instance->lua;
+    return holder && holder->instance->_lua;
   }
   ~LuaScriptMgr() { Close(); }
 
@@ -69,12 +69,12 @@ class LuaScriptMgr : public std::enable_shared_from_this<LuaScriptMgr> {
   lua::Table GetLuaTable(std::string_view name) const;
   lua::Function GetFunction(std::string_view name) const;
 
-  int LuaGCCount() const { return lua ? lua->Kilobytes() : 0; }
+  int LuaGCCount() const { return _lua ? _lua->Kilobytes() : 0; }
   void LuaGC(bool force);
   // Makes `require "socket.core"` work. Start does it already; scripts may ask again.
   void OpenLuaSocket();
 
-  lua::State* GetLuaState() const { return lua.get(); }
+  lua::State* GetLuaState() const { return _lua.get(); }
 
   // Every script comes through the loader: there are no folders and bundles to set up.
   void InitLuaPath() {}
@@ -99,9 +99,9 @@ class LuaScriptMgr : public std::enable_shared_from_this<LuaScriptMgr> {
   void StartAfterBind();
   engine::Routine Register(size_t typeCount, engine::Callback<void()> func);
 
-  std::unique_ptr<lua::State> lua;
-  std::shared_ptr<const LuaLoader> loader;
-  double last_gc_time = 0;  // unscaled
+  std::unique_ptr<lua::State> _lua;
+  std::shared_ptr<const LuaLoader> _loader;
+  double _lastGcTime = 0;  // unscaled
   engine::RoutineHandle _registration;
 };
 

@@ -46,9 +46,7 @@ struct ComponentType {
   template <class T>
   static ComponentType& Of() {
     static ComponentType record{
-        typeid(T).name(),
-        typeid(T),
-        count++,
+        typeid(T).name(), typeid(T), _count++,
         // An overridden hook is a member of another class than Component.
         (Overrides(&T::OnFixedStep) ? HookFixedStep : 0u) | (Overrides(&T::OnFrame) ? HookFrame : 0u) |
             (Overrides(&T::OnLateFrame) ? HookLateFrame : 0u) | (Overrides(&T::OnAnimate) ? HookAnimate : 0u),
@@ -84,7 +82,7 @@ struct ComponentType {
     if constexpr (requires { component.BeforeFieldsAreRead(); }) component.BeforeFieldsAreRead();
     return component;
   }
-  static inline size_t count = 0;
+  static inline size_t _count = 0;
   template <class C> static constexpr bool Overrides(void (C::*)()) { return !std::is_same_v<C, Component>; }
   static void Name(ComponentType& type, std::string name);
 };

@@ -19,8 +19,8 @@ void Box2DAnchorRotation::Initialize() {
   initialPosition = ObjectPosition();
   CalculateWorldAnchorPoint();
   const FVector2 offset = ObjectPosition() - worldAnchorPoint;
-  currentAngle = targetAngle = AngleOf(offset);
-  fixedDistance = offset.Length();
+  _currentAngle = _targetAngle = AngleOf(offset);
+  _fixedDistance = offset.Length();
   if (targetBody) TurnObject();
   isInitialized = true;
 }
@@ -29,51 +29,51 @@ void Box2DAnchorRotation::OnDestroy() { Box2DManager::Instance().UnregisterAncho
 
 void Box2DAnchorRotation::CalculateWorldAnchorPoint() {
   Box2DAnchor::CalculateWorldAnchorPoint();
-  if (keepDistanceFixed) fixedDistance = FVector2::Distance(ObjectPosition(), worldAnchorPoint);
+  if (keepDistanceFixed) _fixedDistance = FVector2::Distance(ObjectPosition(), worldAnchorPoint);
 }
 
 void Box2DAnchorRotation::Step(FP stepTime) {
-  if (!isInitialized || !needsRotationUpdate) return;
+  if (!isInitialized || !_needsRotationUpdate) return;
   UpdateRotation(stepTime);
   UpdatePosition();
-  if (FP::Abs(rotationSpeed) > Tolerance || FP::Abs(currentAngle - targetAngle) > Tolerance) return;
-  needsRotationUpdate = false;
+  if (FP::Abs(rotationSpeed) > Tolerance || FP::Abs(_currentAngle - _targetAngle) > Tolerance) return;
+  _needsRotationUpdate = false;
   RestObject();
 }
 
 void Box2DAnchorRotation::UpdateRotation(FP stepTime) {
   if (FP::Abs(rotationSpeed) > Tolerance) {
-    targetAngle += rotationSpeed * stepTime;
+    _targetAngle += rotationSpeed * stepTime;
     const bool isPast =
-        rotationSpeed > FP::Zero ? targetAngle >= relativeTargetAngle : targetAngle <= relativeTargetAngle;
-    if (isRelativeRotation && isPast) {
-      targetAngle = relativeTargetAngle;
+        rotationSpeed > FP::Zero ? _targetAngle >= _relativeTargetAngle : _targetAngle <= _relativeTargetAngle;
+    if (_isRelativeRotation && isPast) {
+      _targetAngle = _relativeTargetAngle;
       EndTurn();
     }
     if (enableAngleLimits) {
-      targetAngle = Limited(targetAngle);
-      if (targetAngle <= minAngle || targetAngle >= maxAngle) EndTurn();
+      _targetAngle = Limited(_targetAngle);
+      if (_targetAngle <= minAngle || _targetAngle >= maxAngle) EndTurn();
     }
   }
-  currentAngle = LerpAngleFP(currentAngle, targetAngle, SmoothingOver(stepTime));
+  _currentAngle = LerpAngleFP(_currentAngle, _targetAngle, SmoothingOver(stepTime));
 }
 
 void Box2DAnchorRotation::UpdatePosition() {
   const FVector2 place = PlaceOnCircle();
   if (FVector2::Distance(ObjectPosition(), place) > Tolerance) {
     PlaceObject(place);
-    isRotating = true;
+    _isRotating = true;
   } else {
     RestObject();
   }
 }
 
 void Box2DAnchorRotation::RestObject() {
-  if (std::exchange(isRotating, false)) OnRotationStopped();
+  if (std::exchange(_isRotating, false)) OnRotationStopped();
 }
 
 FVector2 Box2DAnchorRotation::PlaceOnCircle() const {
-  const FP angle = currentAngle * FMath::Deg2Rad;
+  const FP angle = _currentAngle * FMath::Deg2Rad;
   return worldAnchorPoint + FVector2(FMath::Cos(angle), FMath::Sin(angle)) * GetDistanceToAnchor();
 }
 
@@ -83,12 +83,12 @@ void Box2DAnchorRotation::PlaceObject(FVector2 place) {
 
 void Box2DAnchorRotation::TurnObject() {
   if (!updateBodyRotation) return;
-  if (targetBody) targetBody->SetAngle(currentAngle.AsFloat());
-  GetTransform().SetRotation(engine::Quaternion::AngleAxis(currentAngle.AsFloat(), {0, 0, 1}));
+  if (targetBody) targetBody->SetAngle(_currentAngle.AsFloat());
+  GetTransform().SetRotation(engine::Quaternion::AngleAxis(_currentAngle.AsFloat(), {0, 0, 1}));
 }
 
 void Box2DAnchorRotation::EndTurn() {
-  isRelativeRotation = false;
+  _isRelativeRotation = false;
   rotationSpeed = FP::Zero;
 }
 
@@ -105,13 +105,13 @@ FP Box2DAnchorRotation::LerpAngleFP(FP from, FP to, FP t) {
 
 void Box2DAnchorRotation::SetRotationSpeed(FP speed) {
   rotationSpeed = speed;
-  if (FP::Abs(speed) > Tolerance) needsRotationUpdate = true;
+  if (FP::Abs(speed) > Tolerance) _needsRotationUpdate = true;
 }
 
 void Box2DAnchorRotation::SetTargetAngle(FP angle) {
   rotationSpeed = FP::Zero;
-  targetAngle = Limited(angle);
-  needsRotationUpdate = true;
+  _targetAngle = Limited(angle);
+  _needsRotationUpdate = true;
 }
 
 void Box2DAnchorRotation::SetAngleLimits(bool enable, FP min, FP max) {
@@ -122,7 +122,7 @@ void Box2DAnchorRotation::SetAngleLimits(bool enable, FP min, FP max) {
 
 void Box2DAnchorRotation::RotateToAngleImmediate(FP angle) {
   SetTargetAngle(angle);
-  currentAngle = targetAngle;
+  _currentAngle = _targetAngle;
   PlaceObject(PlaceOnCircle());
 }
 
@@ -130,25 +130,25 @@ void Box2DAnchorRotation::RotateByAngleWithSpeed(FP delta, FP speed) {
   if (speed <= FP::Zero)
     return ComplainWarning(
         core::Format("[Box2DAnchorRotation] {0}: 旋转速度必须为正值，当前值: {1}", Name(), speed));
-  const FP end = Limited(currentAngle + delta);
-  if (enableAngleLimits) delta = end - currentAngle;
+  const FP end = Limited(_currentAngle + delta);
+  if (enableAngleLimits) delta = end - _currentAngle;
   if (FP::Abs(delta) < Tolerance) return EndTurn();
-  isRelativeRotation = true;
-  relativeTargetAngle = end;
+  _isRelativeRotation = true;
+  _relativeTargetAngle = end;
   rotationSpeed = delta > FP::Zero ? speed : -speed;
-  targetAngle = currentAngle;
-  needsRotationUpdate = true;
+  _targetAngle = _currentAngle;
+  _needsRotationUpdate = true;
 }
 
 void Box2DAnchorRotation::SetFixedDistance(FP distance) {
-  fixedDistance = FMath::Max(FP(0.1f), distance);
+  _fixedDistance = FMath::Max(FP(0.1f), distance);
   keepDistanceFixed = true;
 }
 
 void Box2DAnchorRotation::StopRotation() {
-  targetAngle = currentAngle;
+  _targetAngle = _currentAngle;
   rotationSpeed = FP::Zero;
-  needsRotationUpdate = true;
+  _needsRotationUpdate = true;
 }
 
 void Box2DAnchorRotation::ResetToInitial() {
@@ -156,7 +156,7 @@ void Box2DAnchorRotation::ResetToInitial() {
 }
 
 FP Box2DAnchorRotation::GetDistanceToAnchor() const {
-  return keepDistanceFixed ? fixedDistance : FVector2::Distance(ObjectPosition(), worldAnchorPoint);
+  return keepDistanceFixed ? _fixedDistance : FVector2::Distance(ObjectPosition(), worldAnchorPoint);
 }
 
 }  // namespace physics_game

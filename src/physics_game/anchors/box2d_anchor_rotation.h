@@ -31,19 +31,19 @@ class Box2DAnchorRotation : public Box2DAnchor {
   void SetTargetAngle(FP angle);
   void SetAngleLimits(bool enable, FP min, FP max);
   void RotateToAngleImmediate(FP angle);
-  void RotateByAngle(FP delta) { SetTargetAngle(currentAngle + delta); }
+  void RotateByAngle(FP delta) { SetTargetAngle(_currentAngle + delta); }
   // The speed must be positive.
   void RotateByAngleWithSpeed(FP delta, FP speed);
-  void RotateByAngleImmediate(FP delta) { RotateToAngleImmediate(currentAngle + delta); }
+  void RotateByAngleImmediate(FP delta) { RotateToAngleImmediate(_currentAngle + delta); }
   void SetFixedDistance(FP distance);
   void StopRotation();
   void ResetToInitial();
-  void RequestRotationUpdate() { needsRotationUpdate = true; }
+  void RequestRotationUpdate() { _needsRotationUpdate = true; }
 
-  FP GetCurrentAngle() const { return currentAngle; }
-  FP GetTargetAngle() const { return targetAngle; }
+  FP GetCurrentAngle() const { return _currentAngle; }
+  FP GetTargetAngle() const { return _targetAngle; }
   FP GetDistanceToAnchor() const;
-  bool IsRotating() const { return isRotating; }
+  bool IsRotating() const { return _isRotating; }
 
   void CalculateWorldAnchorPoint() override;
   // The shorter way round.
@@ -59,12 +59,12 @@ class Box2DAnchorRotation : public Box2DAnchor {
   void RestObject();
   void EndTurn();
 
-  FP currentAngle, targetAngle, fixedDistance;
-  bool isRotating = false;           // the last step moved the object, and more will
-  bool needsRotationUpdate = false;  // steps do nothing without it
+  FP _currentAngle, _targetAngle, _fixedDistance;
+  bool _isRotating = false;           // the last step moved the object, and more will
+  bool _needsRotationUpdate = false;  // steps do nothing without it
   // A turn at a speed keeps its end when another command interrupts it: the next turn at a speed still stops there.
-  bool isRelativeRotation = false;
-  FP relativeTargetAngle;
+  bool _isRelativeRotation = false;
+  FP _relativeTargetAngle;
 };
 
 }  // namespace physics_game

@@ -9,46 +9,46 @@ namespace FMath = physics::FMath;
 
 void Box2DAnchorTranslation::Initialize() {
   if (isInitialized) return;
-  initialPosition = currentPosition = targetPosition = lastPosition = ObjectPosition();
+  initialPosition = _currentPosition = _targetPosition = _lastPosition = ObjectPosition();
   CalculateWorldAnchorPoint();
   isInitialized = true;
 }
 
 void Box2DAnchorTranslation::Step(FP stepTime) {
-  if (!isInitialized || !needsMovementUpdate) return;
+  if (!isInitialized || !_needsMovementUpdate) return;
   UpdateMovement(stepTime);
   // Smaller moves add up until they are worth one.
-  if (FVector2::Distance(currentPosition, lastPosition) > Tolerance) PlaceObject();
-  if (!IsMoving()) needsMovementUpdate = false;
+  if (FVector2::Distance(_currentPosition, _lastPosition) > Tolerance) PlaceObject();
+  if (!IsMoving()) _needsMovementUpdate = false;
 }
 
 void Box2DAnchorTranslation::UpdateMovement(FP stepTime) {
-  if (moveVelocity.Length() > Tolerance) {
-    targetPosition += moveVelocity * stepTime;
-    const FVector2 ahead = relativeFinalPosition - targetPosition;
-    if (isRelativeMovement && (ahead.Length() <= Tolerance || FVector2::Dot(ahead, moveVelocity) <= FP::Zero)) {
-      targetPosition = relativeFinalPosition;
+  if (_moveVelocity.Length() > Tolerance) {
+    _targetPosition += _moveVelocity * stepTime;
+    const FVector2 ahead = _relativeFinalPosition - _targetPosition;
+    if (_isRelativeMovement && (ahead.Length() <= Tolerance || FVector2::Dot(ahead, _moveVelocity) <= FP::Zero)) {
+      _targetPosition = _relativeFinalPosition;
       EndMove();
     }
     if (enableMovementLimits) {
-      targetPosition = Limited(targetPosition);
-      if (targetPosition.X <= minPosition.X || targetPosition.X >= maxPosition.X || targetPosition.Y <= minPosition.Y ||
-          targetPosition.Y >= maxPosition.Y)
+      _targetPosition = Limited(_targetPosition);
+      if (_targetPosition.X <= minPosition.X || _targetPosition.X >= maxPosition.X ||
+          _targetPosition.Y <= minPosition.Y || _targetPosition.Y >= maxPosition.Y)
         EndMove();
     }
   }
-  if (FVector2::Distance(currentPosition, targetPosition) > Tolerance)
-    currentPosition = FVector2::Lerp(currentPosition, targetPosition, SmoothingOver(stepTime));
-  if (FVector2::Distance(currentPosition, targetPosition) <= Tolerance) currentPosition = targetPosition;
+  if (FVector2::Distance(_currentPosition, _targetPosition) > Tolerance)
+    _currentPosition = FVector2::Lerp(_currentPosition, _targetPosition, SmoothingOver(stepTime));
+  if (FVector2::Distance(_currentPosition, _targetPosition) <= Tolerance) _currentPosition = _targetPosition;
 }
 
 void Box2DAnchorTranslation::EndMove() {
-  isRelativeMovement = false;
-  moveVelocity = {};
+  _isRelativeMovement = false;
+  _moveVelocity = {};
 }
 
 void Box2DAnchorTranslation::PlaceObject() {
-  if (MoveObject(currentPosition)) lastPosition = currentPosition;
+  if (MoveObject(_currentPosition)) _lastPosition = _currentPosition;
 }
 
 FVector2 Box2DAnchorTranslation::Limited(FVector2 place) const {
@@ -58,15 +58,15 @@ FVector2 Box2DAnchorTranslation::Limited(FVector2 place) const {
 
 void Box2DAnchorTranslation::Head(FVector2 place) {
   EndMove();
-  targetPosition = place;
-  needsMovementUpdate = true;
+  _targetPosition = place;
+  _needsMovementUpdate = true;
 }
 
 void Box2DAnchorTranslation::MoveToPosition(FP x, FP y) { Head(Limited({x, y})); }
 
 void Box2DAnchorTranslation::MoveToPositionImmediate(FP x, FP y) {
   MoveToPosition(x, y);
-  currentPosition = targetPosition;
+  _currentPosition = _targetPosition;
   PlaceObject();
 }
 
@@ -75,13 +75,13 @@ void Box2DAnchorTranslation::MoveByDistanceWithSpeed(FP x, FP y, FP speed) {
     return ComplainWarning(
         core::Format("[Box2DAnchorTranslation] {0}: 移动速度必须为正值，当前值: {1}", Name(), speed));
   FVector2 delta{x, y};
-  const FVector2 end = Limited(currentPosition + delta);
-  if (enableMovementLimits) delta = end - currentPosition;
+  const FVector2 end = Limited(_currentPosition + delta);
+  if (enableMovementLimits) delta = end - _currentPosition;
   if (delta.Length() < Tolerance) return EndMove();
-  Head(currentPosition);
-  isRelativeMovement = true;
-  relativeFinalPosition = end;
-  moveVelocity = delta.normalized() * speed;
+  Head(_currentPosition);
+  _isRelativeMovement = true;
+  _relativeFinalPosition = end;
+  _moveVelocity = delta.normalized() * speed;
 }
 
 void Box2DAnchorTranslation::SetPositionLimits(bool enable, FP minX, FP minY, FP maxX, FP maxY) {
@@ -95,11 +95,11 @@ void Box2DAnchorTranslation::ResetToInitial() {
 }
 
 float Box2DAnchorTranslation::GetDistanceToAnchor() const {
-  return isInitialized ? FVector2::Distance(currentPosition, worldAnchorPoint).AsFloat() : 0;
+  return isInitialized ? FVector2::Distance(_currentPosition, worldAnchorPoint).AsFloat() : 0;
 }
 
 bool Box2DAnchorTranslation::IsMoving() const {
-  return moveVelocity.Length() > Tolerance || FVector2::Distance(currentPosition, targetPosition) > Tolerance;
+  return _moveVelocity.Length() > Tolerance || FVector2::Distance(_currentPosition, _targetPosition) > Tolerance;
 }
 
 }  // namespace physics_game

@@ -26,17 +26,17 @@ class Box2DAnchorTranslation : public Box2DAnchor {
   void MoveToPosition(FP x, FP y);
   void MoveToPositionImmediate(FP x, FP y);
   // From the present target, so that several add up; the other two start from the present place.
-  void MoveByDistance(FP x, FP y) { MoveToPosition(targetPosition.X + x, targetPosition.Y + y); }
+  void MoveByDistance(FP x, FP y) { MoveToPosition(_targetPosition.X + x, _targetPosition.Y + y); }
   // The speed must be positive.
   void MoveByDistanceWithSpeed(FP x, FP y, FP speed);
-  void MoveByDistanceImmediate(FP x, FP y) { MoveToPositionImmediate(currentPosition.X + x, currentPosition.Y + y); }
+  void MoveByDistanceImmediate(FP x, FP y) { MoveToPositionImmediate(_currentPosition.X + x, _currentPosition.Y + y); }
   void SetPositionLimits(bool enable, FP minX, FP minY, FP maxX, FP maxY);
-  void StopMovement() { Head(currentPosition); }
+  void StopMovement() { Head(_currentPosition); }
   void ResetToInitial();
-  void RequestMovementUpdate() { needsMovementUpdate = true; }
+  void RequestMovementUpdate() { _needsMovementUpdate = true; }
 
-  FVector2 GetCurrentPosition() const { return currentPosition; }
-  FVector2 GetTargetPosition() const { return targetPosition; }
+  FVector2 GetCurrentPosition() const { return _currentPosition; }
+  FVector2 GetTargetPosition() const { return _targetPosition; }
   float GetDistanceToAnchor() const;
   bool IsMoving() const;
 
@@ -47,12 +47,12 @@ class Box2DAnchorTranslation : public Box2DAnchor {
   void EndMove();
   void PlaceObject();
 
-  FVector2 currentPosition, targetPosition;
-  FVector2 moveVelocity;             // of the target itself, in moves at a speed
-  FVector2 lastPosition;             // where the object was put last
-  bool needsMovementUpdate = false;  // steps do nothing without it
-  bool isRelativeMovement = false;
-  FVector2 relativeFinalPosition;
+  FVector2 _currentPosition, _targetPosition;
+  FVector2 _moveVelocity;             // of the target itself, in moves at a speed
+  FVector2 _lastPosition;             // where the object was put last
+  bool _needsMovementUpdate = false;  // steps do nothing without it
+  bool _isRelativeMovement = false;
+  FVector2 _relativeFinalPosition;
 };
 
 }  // namespace physics_game

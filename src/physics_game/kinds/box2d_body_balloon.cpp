@@ -18,9 +18,9 @@ void Box2DBodyBalloon::OnCreate() {
 
 void Box2DBodyBalloon::InitializeBody(physics::World& world) {
   // An earlier tie went with the earlier body.
-  joint = nullptr;
-  jointTarget = nullptr;
-  waitDestroyJoint = false;
+  _joint = nullptr;
+  _jointTarget = nullptr;
+  _waitDestroyJoint = false;
   Box2DBodyObstacle::InitializeBody(world);
 }
 
@@ -41,8 +41,8 @@ void Box2DBodyBalloon::Die() {
 }
 
 bool Box2DBodyBalloon::RemoveJoint() {
-  if (joint) waitDestroyJoint = true;
-  return joint != nullptr;
+  if (_joint) _waitDestroyJoint = true;
+  return _joint != nullptr;
 }
 
 void Box2DBodyBalloon::SetJointTarget(std::int32_t targetID, engine::Vector2, TargetFixRotation fixedRotation) {
@@ -62,8 +62,8 @@ bool Box2DBodyBalloon::TryPrepareWaiting() {
 }
 
 bool Box2DBodyBalloon::CreateJoint() {
-  if (joint) {
-    ComplainError(core::Format("已经有连接单位了，请先移除{0}", joint->BodyB->ID));
+  if (_joint) {
+    ComplainError(core::Format("已经有连接单位了，请先移除{0}", _joint->BodyB->ID));
     return true;
   }
   Box2DManager& manager = Box2DManager::Instance();
@@ -78,10 +78,10 @@ bool Box2DBodyBalloon::CreateJoint() {
   def.Initialize(*body, *target->GetBody(), jointSelfAnchor + ToFVector2(GetTransform().Position()));
   def.Stiffness = jointStiffness;
   def.Damping = jointDamping;
-  joint = body->World()->CreateJoint(def);
-  if (!joint) return false;  // the world steps
-  jointTarget = target;
-  targetInitFixRotation = target->fixedRotation;
+  _joint = body->World()->CreateJoint(def);
+  if (!_joint) return false;  // the world steps
+  _jointTarget = target;
+  _targetInitFixRotation = target->fixedRotation;
   if (jointTargetFixRotation != TargetFixRotation::NOT_CHANGE)
     target->SetFixedRotation(jointTargetFixRotation == TargetFixRotation::FIX_ROTATION);
   manager.RemoveWaiting(*this, jointTargetID);
@@ -89,18 +89,18 @@ bool Box2DBodyBalloon::CreateJoint() {
 }
 
 void Box2DBodyBalloon::TryRawRemoveJoint() {
-  if (!std::exchange(waitDestroyJoint, false)) return;
-  const auto tie = std::exchange(joint, nullptr);
+  if (!std::exchange(_waitDestroyJoint, false)) return;
+  const auto tie = std::exchange(_joint, nullptr);
   if (tie && body && body->World()) body->World()->DestroyJoint(tie.get());
-  if (jointTarget) {
-    jointTarget->SetFixedRotation(targetInitFixRotation);
-    if (const auto lifted = jointTarget->GetBody()) {
+  if (_jointTarget) {
+    _jointTarget->SetFixedRotation(_targetInitFixRotation);
+    if (const auto lifted = _jointTarget->GetBody()) {
       lifted->SetIsEnabled(true);
       lifted->SetIsAwake(true);
     }
   }
   Box2DManager::Instance().RemoveWaiting(*this, jointTargetID);
-  jointTarget = nullptr;
+  _jointTarget = nullptr;
   jointTargetID = 0;
 }
 
@@ -119,7 +119,7 @@ void Box2DBodyBalloon::UpdateBalloonPhysics() {
   if (Box2DManager::Instance().IsBodyWaiting(*this)) return;
   const FVector2 lift{0, buoyancy};
   body->ApplyForce(lift, body->GetWorldCenter(), false);
-  const auto lifted = jointTarget ? jointTarget->GetBody() : nullptr;
+  const auto lifted = _jointTarget ? _jointTarget->GetBody() : nullptr;
   if (lifted && lifted->IsEnabled()) lifted->ApplyForce(lift, lifted->GetWorldCenter(), false);
 }
 

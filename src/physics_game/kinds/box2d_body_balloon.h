@@ -44,7 +44,7 @@ class Box2DBodyBalloon : public Box2DBodyObstacle {
   void Step(FP stepTime) override;
   void DestroySelf() override;
   void Die() override;
-  bool CheckWaiting() const override { return jointTargetID != 0 && !joint; }
+  bool CheckWaiting() const override { return jointTargetID != 0 && !_joint; }
   bool TryPrepareWaiting() override;
 
  private:
@@ -52,10 +52,10 @@ class Box2DBodyBalloon : public Box2DBodyObstacle {
   void TryRawRemoveJoint();
   void UpdateBalloonPhysics();
 
-  std::shared_ptr<physics::Joint> joint;
-  engine::Ref<Box2DBody> jointTarget;
-  bool targetInitFixRotation = false;  // what the target gets back
-  bool waitDestroyJoint = false;
+  std::shared_ptr<physics::Joint> _joint;
+  engine::Ref<Box2DBody> _jointTarget;
+  bool _targetInitFixRotation = false;  // what the target gets back
+  bool _waitDestroyJoint = false;
 };
 
 }  // namespace physics_game

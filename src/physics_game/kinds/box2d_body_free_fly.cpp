@@ -14,8 +14,8 @@ using physics::BodyType;
 
 void Box2DBodyFreeFly::OnCreate() {
   Box2DBody::OnCreate();
-  totalMoveTime = defaultTotalTime;
-  currentMoveTime = startMovePercent * totalMoveTime;
+  _totalMoveTime = defaultTotalTime;
+  _currentMoveTime = startMovePercent * _totalMoveTime;
   PlaceEllipse();
 }
 
@@ -38,13 +38,13 @@ void Box2DBodyFreeFly::Step(FP stepTime) {
   Box2DBody::Step(stepTime);
   ChangeBodyType(bodyType);  // a change inside the world's step had to wait
   if (enableFreeFly) {
-    if (!std::exchange(isTrajectoryFlying, true)) StartFreeFlyMovement();
-    if (isMoving && body) UpdateFreeFlyMovement(stepTime);
+    if (!std::exchange(_isTrajectoryFlying, true)) StartFreeFlyMovement();
+    if (_isMoving && body) UpdateFreeFlyMovement(stepTime);
     return;
   }
-  if (std::exchange(isTrajectoryFlying, false)) StopFreeFlyMovement();
-  if (body && collideBulletForce != FVector2::Zero)
-    body->ApplyLinearImpulse(std::exchange(collideBulletForce, {}), body->GetWorldCenter(), true);
+  if (std::exchange(_isTrajectoryFlying, false)) StopFreeFlyMovement();
+  if (body && _collideBulletForce != FVector2::Zero)
+    body->ApplyLinearImpulse(std::exchange(_collideBulletForce, {}), body->GetWorldCenter(), true);
 }
 
 void Box2DBodyFreeFly::ChangeBodyType(BodyType type) {
@@ -56,8 +56,8 @@ void Box2DBodyFreeFly::ChangeBodyType(BodyType type) {
 
 void Box2DBodyFreeFly::StartFreeFlyMovement() {
   if (!trajectoryShape) return engine::Console::Warning("[Box2DBodyFreeFly] 没有设置轨迹形状，无法开始移动");
-  isMoving = true;
-  totalMoveTime = defaultTotalTime;
+  _isMoving = true;
+  _totalMoveTime = defaultTotalTime;
   const FVector2 start = trajectoryShape->GetPoint(FP::Zero);
   SetBodyPosition(start.X, start.Y, FP::Zero);
   ChangeBodyType(BodyType::KinematicBody);
@@ -70,17 +70,17 @@ void Box2DBodyFreeFly::StartFreeFlyMovement() {
 }
 
 void Box2DBodyFreeFly::StopFreeFlyMovement() {
-  isMoving = false;
-  currentMoveTime = FP::Zero;
+  _isMoving = false;
+  _currentMoveTime = FP::Zero;
   ChangeBodyType(BodyType::DynamicBody);
 }
 
 void Box2DBodyFreeFly::UpdateFreeFlyMovement(FP stepTime) {
-  if (totalMoveTime <= FP::Zero) return;
-  currentMoveTime += FP(stepTime.AsFloat());  // with the bits that peers lose on the way
-  FP t = currentMoveTime / totalMoveTime;
+  if (_totalMoveTime <= FP::Zero) return;
+  _currentMoveTime += FP(stepTime.AsFloat());  // with the bits that peers lose on the way
+  FP t = _currentMoveTime / _totalMoveTime;
   if (t >= FP::One) {
-    isMoving = loopMovement;
+    _isMoving = loopMovement;
     t = loopMovement ? t % FP::One : FP::One;
   }
   const auto point = GetTrajectoryPoint(ApplyEasing(t, defaultEaseType, defaultEaseStrength));
@@ -100,8 +100,8 @@ void Box2DBodyFreeFly::SetBodyPosition(FP x, FP y, FP angle) {
 }
 
 FP Box2DBodyFreeFly::GetFlyProgress() const {
-  if (!isMoving || totalMoveTime <= FP::Zero) return FP::Zero;
-  return physics::FMath::Clamp01(currentMoveTime / totalMoveTime);
+  if (!_isMoving || _totalMoveTime <= FP::Zero) return FP::Zero;
+  return physics::FMath::Clamp01(_currentMoveTime / _totalMoveTime);
 }
 
 std::optional<FVector2> Box2DBodyFreeFly::GetTrajectoryPoint(FP rate) const {
@@ -190,7 +190,7 @@ void Box2DBodyFreeFly::HandleCollisionEnter(Box2DBody* other, physics::Contact& 
       contact.IsSensor())
     return;
   enableFreeFly = false;
-  if (body->IsEnabled()) collideBulletForce += CalculateBounceForce(contact, *this);
+  if (body->IsEnabled()) _collideBulletForce += CalculateBounceForce(contact, *this);
   const FVector2 speed = SpeedOf(CalculateBounceForce(contact, *bullet), bullet->mass);
   core::EventDispatcher::TriggerLuaEvent("BulletEnterFreeFly",
                                          BulletCollisionInfo{bullet, self, ToVector2(speed), {}, {}});

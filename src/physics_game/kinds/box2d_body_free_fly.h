@@ -47,10 +47,10 @@ class Box2DBodyFreeFly : public Box2DBody {
   void StartFreeFlyMovement();
   // It falls from now on.
   void StopFreeFlyMovement();
-  void PauseFreeFlyMovement() { isMoving = false; }
-  void ResumeFreeFlyMovement() { isMoving = isMoving || (enableFreeFly && trajectoryShape); }
-  bool IsMoving() const { return isMoving; }
-  bool IsFreeFly() const { return isTrajectoryFlying; }
+  void PauseFreeFlyMovement() { _isMoving = false; }
+  void ResumeFreeFlyMovement() { _isMoving = _isMoving || (enableFreeFly && trajectoryShape); }
+  bool IsMoving() const { return _isMoving; }
+  bool IsFreeFly() const { return _isTrajectoryFlying; }
   FP GetFlyProgress() const;
 
   // By the share of a pass.
@@ -72,9 +72,9 @@ class Box2DBodyFreeFly : public Box2DBody {
   FVector2 CalculateBounceForce(const physics::Contact& contact, const Box2DBody& target) const;
 
   std::shared_ptr<physics::Shape> _ellipse;  // made here, where the object stood
-  FP currentMoveTime, totalMoveTime;
-  bool isMoving = false, isTrajectoryFlying = false;
-  FVector2 collideBulletForce;  // of the hits since the last step
+  FP _currentMoveTime, _totalMoveTime;
+  bool _isMoving = false, _isTrajectoryFlying = false;
+  FVector2 _collideBulletForce;  // of the hits since the last step
 };
 
 }  // namespace physics_game

@@ -14,16 +14,16 @@ bool Box2DBodyUnit::MovePosition(float valX, float valY, bool ignoreCCD, bool as
   const FVector2 before = body->GetPosition();
   if (!Box2DBody::MovePosition(valX, valY, ignoreCCD, false)) return false;
   const FP stepTime = Box2DManager::Instance().StepDeltaTime();
-  moveImpluse = asMove && stepTime > FP::Zero
-                    ? body->Mass() * ((body->GetPosition() - before) / stepTime) * moveImpulseFactor
-                    : FVector2();
+  _moveImpluse = asMove && stepTime > FP::Zero
+                     ? body->Mass() * ((body->GetPosition() - before) / stepTime) * moveImpulseFactor
+                     : FVector2();
   return true;
 }
 
 void Box2DBodyUnit::Step(FP stepTime) {
   Box2DBody::Step(stepTime);
   if (!std::exchange(_applyMoveImpluse, false)) return;
-  const FVector2 impulse = std::exchange(moveImpluse, {});
+  const FVector2 impulse = std::exchange(_moveImpluse, {});
   if (body && impulse != FVector2::Zero) body->ApplyLinearImpulse(impulse, body->GetPosition(), true);
 }
 

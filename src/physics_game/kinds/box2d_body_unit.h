@@ -25,7 +25,7 @@ class Box2DBodyUnit : public Box2DBody {
   void OnPosChanged(FVector2 curPosition, FP curAngle) override;
 
  private:
-  FVector2 moveImpluse;
+  FVector2 _moveImpluse;
   bool _applyMoveImpluse = false;
 };
 

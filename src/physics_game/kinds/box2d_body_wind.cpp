@@ -31,7 +31,7 @@ void Box2DBodyWind::Step(FP stepTime) {
   Box2DBody::Step(stepTime);
   if (!body || !body->IsEnabled()) return;
   const FVector2 push = ForceOver(stepTime);
-  for (const Ref<Box2DBody>& inside : stayBodies)
+  for (const Ref<Box2DBody>& inside : _stayBodies)
     if (inside && inside->GetBody() && inside->GetBody()->IsEnabled()) Push(*inside, push);
 }
 
@@ -46,28 +46,28 @@ void Box2DBodyWind::HandleCollisionEnter(Box2DBody* other, physics::Contact&, co
     EventDispatcher::TriggerLuaEvent("BulletEnterWind", BulletCollisionInfo{other, this, ToVector2(speed), {}, {}});
     return;
   }
-  if (std::ranges::find(stayBodies, other, &Ref<Box2DBody>::Get) == stayBodies.end()) stayBodies.emplace_back(other);
+  if (std::ranges::find(_stayBodies, other, &Ref<Box2DBody>::Get) == _stayBodies.end()) _stayBodies.emplace_back(other);
   Push(*other, push);
 }
 
 void Box2DBodyWind::HandleCollisionExit(Box2DBody* other, physics::Contact&) {
   if (other->objType == OBJ_TYPE::Bullet)
     EventDispatcher::TriggerLuaEvent("BulletExitWind", BulletCollisionInfo{other, this, {}, {}, {}});
-  else std::erase(stayBodies, other);
+  else std::erase(_stayBodies, other);
 }
 
 std::vector<std::int32_t> Box2DBodyWind::WindState() const {
   std::vector<std::int32_t> ids;
-  for (const Ref<Box2DBody>& inside : stayBodies) ids.push_back(inside ? inside->objID : 0);
+  for (const Ref<Box2DBody>& inside : _stayBodies) ids.push_back(inside ? inside->objID : 0);
   return ids;
 }
 
 void Box2DBodyWind::RestoreStayBodies(const std::vector<std::int32_t>& ids) {
-  stayBodies.clear();
+  _stayBodies.clear();
   const auto& registered = Box2DManager::Instance().GetRegisteredBodies();
   for (const std::int32_t id : ids) {
     const auto found = std::ranges::find(registered, id, [](const Ref<Box2DBody>& body) { return body->objID; });
-    if (id != 0 && found != registered.end()) stayBodies.push_back(*found);
+    if (id != 0 && found != registered.end()) _stayBodies.push_back(*found);
   }
 }
 

@@ -31,7 +31,7 @@ class Box2DBodyWind : public Box2DBody {
  private:
   FVector2 ForceOver(FP time) const;
 
-  std::vector<engine::Ref<Box2DBody>> stayBodies;  // in the order in which they came
+  std::vector<engine::Ref<Box2DBody>> _stayBodies;  // in the order in which they came
 };
 
 }  // namespace physics_game

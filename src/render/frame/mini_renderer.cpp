@@ -117,16 +117,16 @@ void MiniRenderer::CreateCameraRenderTarget(RenderContext& context, RenderingDat
   color.mipMaps = color.autoMipMaps = false;
   TargetDescriptor depth = color;
   color.depthBits = 0;
-  cameraColorAttachment = Pooled(color, FilterMode::Bilinear, "_CameraTargetAttachment");
-  cmd.SetGlobalTexture("_CameraTargetAttachment", cameraColorAttachment);
+  _cameraColorAttachment = Pooled(color, FilterMode::Bilinear, "_CameraTargetAttachment");
+  cmd.SetGlobalTexture("_CameraTargetAttachment", _cameraColorAttachment);
 
   const DeviceFacts& facts = context.device.facts;
   depth.bindSamples = depth.samples >= 2 && facts.samplesMultisampled && facts.api != GraphicsApi::OpenGles2 &&
                       facts.api != GraphicsApi::OpenGles3;
   depth.format = PixelFormat::None;
   depth.depthBits = 24;
-  cameraDepthAttachment = Pooled(depth, FilterMode::Point, "_CameraDepthAttachment");
-  cmd.SetGlobalTexture("_CameraDepthAttachment", cameraDepthAttachment);
+  _cameraDepthAttachment = Pooled(depth, FilterMode::Point, "_CameraDepthAttachment");
+  cmd.SetGlobalTexture("_CameraDepthAttachment", _cameraDepthAttachment);
   context.Execute(cmd);
   cmd.Clear();
 }
@@ -135,15 +135,15 @@ void MiniRenderer::ChooseTargets(RenderContext& context, RenderingData& renderin
                                  bool createDepthTexture) {
   const CameraData& cameraData = renderingData.cameraData;
   if (cameraData.renderType == CameraRenderType::Overlay) {
-    activeCameraColorAttachment = cameraData.baseColorTarget;
-    activeCameraDepthAttachment = cameraData.baseDepthTarget;
+    _activeCameraColorAttachment = cameraData.baseColorTarget;
+    _activeCameraDepthAttachment = cameraData.baseDepthTarget;
   } else {
     const bool isIntermediate = createColorTexture || createDepthTexture;
     if (isIntermediate) CreateCameraRenderTarget(context, renderingData);
-    activeCameraColorAttachment = createColorTexture ? cameraColorAttachment : CameraTarget;
-    activeCameraDepthAttachment = isIntermediate ? cameraDepthAttachment : CameraTarget;
+    _activeCameraColorAttachment = createColorTexture ? _cameraColorAttachment : CameraTarget;
+    _activeCameraDepthAttachment = isIntermediate ? _cameraDepthAttachment : CameraTarget;
   }
-  ConfigureCameraTarget(activeCameraColorAttachment, activeCameraDepthAttachment);
+  ConfigureCameraTarget(_activeCameraColorAttachment, _activeCameraDepthAttachment);
 }
 
 void MiniRenderer::Setup(RenderContext& context, RenderingData& renderingData) {
@@ -175,13 +175,13 @@ void MiniRenderer::Setup(RenderContext& context, RenderingData& renderingData) {
     depth.format = PixelFormat::None;
     depth.depthBits = 24;
     depth.samples = 1;
-    depthTexture = Pooled(depth, FilterMode::Point, "_CameraDepthTexture");
-    cmd.SetGlobalTexture("_CameraDepthTexture", depthTexture);
+    _depthTexture = Pooled(depth, FilterMode::Point, "_CameraDepthTexture");
+    cmd.SetGlobalTexture("_CameraDepthTexture", _depthTexture);
     context.Execute(cmd);
     cmd.Clear();
   }
   if (prepass) {
-    _depthPrepass.Setup(depthTexture);
+    _depthPrepass.Setup(_depthTexture);
     EnqueuePass(_depthPrepass);
   }
 
@@ -222,7 +222,7 @@ void MiniRenderer::Setup(RenderContext& context, RenderingData& renderingData) {
   EnqueuePass(transparent);
 
   if (copyDepth) {
-    _depthcopyPass.Setup(activeCameraDepthAttachment, depthTexture);
+    _depthcopyPass.Setup(_activeCameraDepthAttachment, _depthTexture);
     EnqueuePass(_depthcopyPass);
   }
   if (copyColor) {
@@ -230,7 +230,7 @@ void MiniRenderer::Setup(RenderContext& context, RenderingData& renderingData) {
     FilterMode filter;
     ColorCopyPass::ConfigureDescriptor(Downsampling::_2xBilinear, half, filter);
     _afterTransColor = Pooled(half, filter, "_CameraTranparentTexture");
-    _colorCopyPass.Setup(activeCameraColorAttachment, _afterTransColor, Downsampling::_2xBilinear);
+    _colorCopyPass.Setup(_activeCameraColorAttachment, _afterTransColor, Downsampling::_2xBilinear);
     EnqueuePass(_colorCopyPass);
   }
   EnqueuePass(_onRenderObjectCallbackPass);
@@ -240,7 +240,7 @@ void MiniRenderer::Setup(RenderContext& context, RenderingData& renderingData) {
   const bool passAt600 = std::ranges::any_of(activeRenderPassQueue(), [](const ScriptableRenderPass* pass) {
     return pass->renderPassEvent == Event::AfterRenderingPostProcessing;
   });
-  RTHandle finished = activeCameraColorAttachment;
+  RTHandle finished = _activeCameraColorAttachment;
   if (applyPost) {
     TargetDescriptor descriptor = target;
     descriptor.mipMaps = descriptor.autoMipMaps = false;
@@ -254,7 +254,7 @@ void MiniRenderer::Setup(RenderContext& context, RenderingData& renderingData) {
       destination = finished = _postProcessPass.afterPostProcessColor =
           Pooled(descriptor, FilterMode::Point, "_AfterPostProcessTexture");
     }
-    _postProcessPass.Setup(activeCameraColorAttachment, destination, toFinal, activeCameraDepthAttachment,
+    _postProcessPass.Setup(_activeCameraColorAttachment, destination, toFinal, _activeCameraDepthAttachment,
                            _postProcessPass.colorGradingLut);
     EnqueuePass(_postProcessPass);
   }

@@ -53,9 +53,9 @@ class MiniRenderer : public ScriptableRenderer {
   PostProcessPass _postProcessPass;
   FinalBlitPass _finalBlitPass;
 
-  RTHandle activeCameraColorAttachment, activeCameraDepthAttachment;  // what this camera draws into
-  RTHandle cameraColorAttachment, cameraDepthAttachment;              // the textures on the way there
-  RTHandle depthTexture, _afterTransColor;
+  RTHandle _activeCameraColorAttachment, _activeCameraDepthAttachment;  // what this camera draws into
+  RTHandle _cameraColorAttachment, _cameraDepthAttachment;              // the textures on the way there
+  RTHandle _depthTexture, _afterTransColor;
 };
 
 }  // namespace render

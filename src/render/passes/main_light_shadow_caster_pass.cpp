@@ -125,17 +125,17 @@ bool ShadowUtils::ShadowRTReAllocateIfNeeded(Ref<RenderTarget>& handle, int widt
 MainLightShadowCasterPass::MainLightShadowCasterPass(RenderPassEvent evt) {
   renderPassEvent = evt;
   name = "MainLightShadowCasterPass";
-  ShadowUtils::ShadowRTReAllocateIfNeeded(emptyLightShadowmapTexture, 1, 1, 16, "_EmptyLightShadowmapTexture");
+  ShadowUtils::ShadowRTReAllocateIfNeeded(_emptyLightShadowmapTexture, 1, 1, 16, "_EmptyLightShadowmapTexture");
 }
 
 MainLightShadowCasterPass::~MainLightShadowCasterPass() {
   ReleaseRenderTargets();
-  RenderTarget::ReleaseTemporary(emptyLightShadowmapTexture.Get());
+  RenderTarget::ReleaseTemporary(_emptyLightShadowmapTexture.Get());
 }
 
 void MainLightShadowCasterPass::ReleaseRenderTargets() {
-  RenderTarget::ReleaseTemporary(mainLightShadowmapTexture.Get());
-  mainLightShadowmapTexture = nullptr;
+  RenderTarget::ReleaseTemporary(_mainLightShadowmapTexture.Get());
+  _mainLightShadowmapTexture = nullptr;
 }
 
 bool MainLightShadowCasterPass::SetupForEmptyRendering(const RenderingData& renderingData) {
@@ -162,7 +162,7 @@ bool MainLightShadowCasterPass::Setup(RenderingData& renderingData) {
     if (!ShadowUtils::ExtractDirectionalLightMatrix(renderingData, i, _renderTargetWidth, _renderTargetHeight, tile,
                                                     _cascadeSlices[size_t(i)]))
       return SetupForEmptyRendering(renderingData);
-  ShadowUtils::ShadowRTReAllocateIfNeeded(mainLightShadowmapTexture, _renderTargetWidth, _renderTargetHeight,
+  ShadowUtils::ShadowRTReAllocateIfNeeded(_mainLightShadowmapTexture, _renderTargetWidth, _renderTargetHeight,
                                           shadowData.shadowmapDepthBufferBits, "_MainLightShadowmapTexture");
   _maxShadowDistanceSq = renderingData.cameraData.maxShadowDistance * renderingData.cameraData.maxShadowDistance;
   _cascadeBorder = shadowData.mainLightShadowCascadeBorder;
@@ -171,7 +171,7 @@ bool MainLightShadowCasterPass::Setup(RenderingData& renderingData) {
 }
 
 void MainLightShadowCasterPass::Configure(CommandBuffer&, const TargetDescriptor&) {
-  ConfigureTarget(_createEmptyShadowmap ? emptyLightShadowmapTexture : mainLightShadowmapTexture);
+  ConfigureTarget(_createEmptyShadowmap ? _emptyLightShadowmapTexture : _mainLightShadowmapTexture);
   ConfigureClear(ClearAll, {0, 0, 0, 1});
 }
 
@@ -187,7 +187,7 @@ void MainLightShadowCasterPass::Execute(RenderContext& context, RenderingData& r
     RenderMainLightCascadeShadowmap(context, renderingData);
   }
   cmd.SetGlobalTexture("_MainLightShadowmapTexture",
-                       _createEmptyShadowmap ? emptyLightShadowmapTexture : mainLightShadowmapTexture);
+                       _createEmptyShadowmap ? _emptyLightShadowmapTexture : _mainLightShadowmapTexture);
 }
 
 void MainLightShadowCasterPass::RenderMainLightCascadeShadowmap(RenderContext& context, RenderingData& renderingData) {

@@ -49,7 +49,7 @@ class MainLightShadowCasterPass : public ScriptableRenderPass {
   void SetupMainLightShadowReceiverConstants(engine::CommandBuffer& cmd, const engine::Light& light,
                                              const ShadowData& shadowData);
 
-  engine::Ref<engine::RenderTarget> mainLightShadowmapTexture, emptyLightShadowmapTexture;
+  engine::Ref<engine::RenderTarget> _mainLightShadowmapTexture, _emptyLightShadowmapTexture;
   bool _createEmptyShadowmap = false;
   int _renderTargetWidth = 0, _renderTargetHeight = 0, _shadowCasterCascadesCount = 0;
   float _cascadeBorder = 0, _maxShadowDistanceSq = 0;

@@ -23,15 +23,15 @@ class SpriteInfo {
   SpriteInfo(const engine::Texture& atlas, int32_t rectIndex, const engine::Rect& rect);
 
   void Reset() { *this = {}; }
-  int32_t GetRectIndex() const { return rectIndex; }
-  const engine::Rect& GetRect() const { return rect; }
-  const engine::Rect& GetUVRect() const { return uvRect; }
+  int32_t GetRectIndex() const { return _rectIndex; }
+  const engine::Rect& GetRect() const { return _rect; }
+  const engine::Rect& GetUVRect() const { return _uvRect; }
   void SetSpriteToRawImage(engine::RawImage* element, engine::Texture* atlas, bool resizeImage) const;
 
  private:
-  int32_t rectIndex = -1;
-  engine::Rect rect, uvRect;  // in pixels, and in shares of the atlas
-  engine::Vector2 sizeDelta;
+  int32_t _rectIndex = -1;
+  engine::Rect _rect, _uvRect;  // in pixels, and in shares of the atlas
+  engine::Vector2 _sizeDelta;
 };
 
 // Areas of removed sprites. They are never cut: only one of exactly the wanted size will do.
@@ -40,10 +40,10 @@ class FreeAreaRecycleBin {
   void AddFreeArea(const std::string& spriteId, const SpriteInfo& info);
   // The sprite's own old area if it fits, else the oldest that does.
   bool GetSuitableFreeArea(const std::string& spriteId, int32_t width, int32_t height, SpriteInfo& info);
-  void Clear() { freeSpriteDic.clear(); }
+  void Clear() { _freeSpriteDic.clear(); }
 
  private:
-  std::vector<std::pair<std::string, SpriteInfo>> freeSpriteDic;  // in order of insertion
+  std::vector<std::pair<std::string, SpriteInfo>> _freeSpriteDic;  // in order of insertion
 };
 
 // Which element shows which sprite.
@@ -58,8 +58,8 @@ class SpriteRefStatic {
   void ClearStatic();
 
  private:
-  std::unordered_map<Element, std::string> rImageUseSprite;
-  std::unordered_map<std::string, std::unordered_set<Element>> spriteUseByRawImage;
+  std::unordered_map<Element, std::string> _rImageUseSprite;
+  std::unordered_map<std::string, std::unordered_set<Element>> _spriteUseByRawImage;
 };
 
 class DynamicAtlas {
@@ -100,17 +100,17 @@ class DynamicAtlas {
  private:
   void InitAtlasTexture(const std::string& name);
 
-  engine::Ref<engine::RenderTarget> atlasTexture;
-  engine::Ref<engine::Shader> fillShader;
-  engine::Ref<engine::Material> blitMat;
-  std::unordered_map<std::string, SpriteInfo> spriteInfoDict;
-  SpriteRefStatic refStatic;
+  engine::Ref<engine::RenderTarget> _atlasTexture;
+  engine::Ref<engine::Shader> _fillShader;
+  engine::Ref<engine::Material> _blitMat;
+  std::unordered_map<std::string, SpriteInfo> _spriteInfoDict;
+  SpriteRefStatic _refStatic;
   FreeAreaRecycleBin _freeAreaRecycleBin;
-  std::unique_ptr<RectanglePacker> packer;
-  int32_t atlasWidth = 1024, atlasHeight = 1024;
-  int32_t padding = 4;
-  bool isInit = false;
-  std::vector<engine::Ref<engine::Texture>> batchProcess;
+  std::unique_ptr<RectanglePacker> _packer;
+  int32_t _atlasWidth = 1024, _atlasHeight = 1024;
+  int32_t _padding = 4;
+  bool _isInit = false;
+  std::vector<engine::Ref<engine::Texture>> _batchProcess;
 };
 
 }  // namespace resources

@@ -18,30 +18,31 @@ RawImageSetter::ReplaceInfo::ReplaceInfo(engine::Ref<Texture> texture, std::stri
 Texture* RawImageSetter::Readable(Texture* texture) { return texture && texture->readable ? texture : nullptr; }
 
 const RawImageSetter::ReplaceInfo* RawImageSetter::InfoOf(const RawImage& element) const {
-  const auto found = rawImageReplaceInfo.find(element.InstanceId());
-  return found == rawImageReplaceInfo.end() ? nullptr : &found->second.info;
+  const auto found = _rawImageReplaceInfo.find(element.InstanceId());
+  return found == _rawImageReplaceInfo.end() ? nullptr : &found->second.info;
 }
 
 void RawImageSetter::SetInfo(RawImage& element, ReplaceInfo info) {
-  rawImageReplaceInfo.insert_or_assign(element.InstanceId(), Replaced{&element, std::move(info)});
+  _rawImageReplaceInfo.insert_or_assign(element.InstanceId(), Replaced{&element, std::move(info)});
 }
 
 void RawImageSetter::ForgetDestroyedElements() {
-  std::erase_if(rawImageReplaceInfo, [](const auto& entry) { return !entry.second.element; });
+  std::erase_if(_rawImageReplaceInfo, [](const auto& entry) { return !entry.second.element; });
 }
 
 const engine::Rect& RawImageSetter::ResetUVRect() {
-  if (resetUVRect == engine::Rect()) resetUVRect = {0, 0, 1, 1};
-  return resetUVRect;
+  if (_resetUVRect == engine::Rect()) _resetUVRect = {0, 0, 1, 1};
+  return _resetUVRect;
 }
 
 void RawImageSetter::InitAtlas() {
-  if (!atlas) atlas = std::make_unique<DynamicAtlas>();
-  atlas->Init(atlasWidth, atlasHeight);
+  if (!_atlas) _atlas = std::make_unique<DynamicAtlas>();
+  _atlas->Init(atlasWidth, atlasHeight);
 }
 
 bool RawImageSetter::Show(RawImage& element, const std::string& spriteId, const std::string& otherId) {
-  return atlas->SetSpriteToRawImage(&element, spriteId, false) || atlas->SetSpriteToRawImage(&element, otherId, false);
+  return _atlas->SetSpriteToRawImage(&element, spriteId, false) ||
+         _atlas->SetSpriteToRawImage(&element, otherId, false);
 }
 
 void RawImageSetter::StartSet() {
@@ -52,12 +53,12 @@ void RawImageSetter::StartSet() {
     if (!texture) continue;
     if (const ReplaceInfo* info = InfoOf(*element); info && info->insertTex == texture) continue;
     SetInfo(*element, ReplaceInfo(texture, texture->Name(), texture->Width(), texture->Height()));
-    atlas->InsertSpriteBatch(texture);
+    _atlas->InsertSpriteBatch(texture);
   }
   ForgetDestroyedElements();
-  if (rawImageReplaceInfo.empty()) return;
-  atlas->BatchProcessInsert();
-  for (const auto& [id, replaced] : rawImageReplaceInfo) {
+  if (_rawImageReplaceInfo.empty()) return;
+  _atlas->BatchProcessInsert();
+  for (const auto& [id, replaced] : _rawImageReplaceInfo) {
     const auto& [element, info] = replaced;
     if (!Show(*element, info.spriteID, info.uniqueKey))
       Console::Error(core::Format("vdm RawImageSetter StartSet SetSpriteToRawImage fail spriteId: {0}  rImage: {1}",
@@ -95,8 +96,8 @@ bool RawImageSetter::AddSprite(RawImage* element, int32_t insertWidth, int32_t i
         core::Format("vdm RawImageSetter AddSprite {0} fail spriteId: {1}  rImage: {2}", step, id, element->Name()));
     return false;
   };
-  if (!atlas->InsertSprite(texture, insertWidth, insertHeight, info.uniqueKey)) return fail("InsertSprite");
-  if (!atlas->SetSpriteToRawImage(element, info.uniqueKey, false)) return fail("SetSpriteToRawImage");
+  if (!_atlas->InsertSprite(texture, insertWidth, insertHeight, info.uniqueKey)) return fail("InsertSprite");
+  if (!_atlas->SetSpriteToRawImage(element, info.uniqueKey, false)) return fail("SetSpriteToRawImage");
   AddReplaceInfo(info);
   SetInfo(*element, std::move(info));
   return true;
@@ -105,8 +106,8 @@ bool RawImageSetter::AddSprite(RawImage* element, int32_t insertWidth, int32_t i
 bool RawImageSetter::GetReplaceInfo(const std::string& spriteId, int32_t width, int32_t height,
                                     ReplaceInfo& info) const {
   info = {};
-  const auto found = usingReplaceInfo.find(spriteId);
-  if (found == usingReplaceInfo.end()) return false;
+  const auto found = _usingReplaceInfo.find(spriteId);
+  if (found == _usingReplaceInfo.end()) return false;
   const ReplaceInfo* choice = nullptr;
   for (const ReplaceInfo& candidate : found->second) {
     if (candidate.width == width && candidate.height == height) {
@@ -122,18 +123,18 @@ bool RawImageSetter::GetReplaceInfo(const std::string& spriteId, int32_t width, 
 }
 
 bool RawImageSetter::AddReplaceInfo(const ReplaceInfo& info) {
-  usingReplaceInfo[info.spriteID].push_back(info);
+  _usingReplaceInfo[info.spriteID].push_back(info);
   return true;
 }
 
 void RawImageSetter::RemoveReplaceInfo(const ReplaceInfo& info) {
-  const auto list = usingReplaceInfo.find(info.spriteID);
-  if (list == usingReplaceInfo.end()) return;
+  const auto list = _usingReplaceInfo.find(info.spriteID);
+  if (list == _usingReplaceInfo.end()) return;
   const auto matches = [&](const ReplaceInfo& other) { return other.Match(info); };
   const auto found = std::ranges::find_if(list->second, matches);
   if (found == list->second.end()) return;
   ForgetDestroyedElements();
-  if (std::ranges::none_of(rawImageReplaceInfo, [&](const auto& entry) { return matches(entry.second.info); }))
+  if (std::ranges::none_of(_rawImageReplaceInfo, [&](const auto& entry) { return matches(entry.second.info); }))
     list->second.erase(found);
 }
 
@@ -144,19 +145,19 @@ void RawImageSetter::Restore(const Replaced& replaced) {
 }
 
 void RawImageSetter::RemoveSprite(RawImage* element) {
-  if (!element || !atlas) return;
-  const auto removed = rawImageReplaceInfo.extract(element->InstanceId());
+  if (!element || !_atlas) return;
+  const auto removed = _rawImageReplaceInfo.extract(element->InstanceId());
   if (removed.empty()) return;
   Restore(removed.mapped());
   RemoveReplaceInfo(removed.mapped().info);
-  atlas->RemoveSprite(element);
+  _atlas->RemoveSprite(element);
 }
 
 void RawImageSetter::ClearAtlasResetRawImage() {
-  atlas.reset();
-  for (const auto& [id, replaced] : rawImageReplaceInfo) Restore(replaced);
-  rawImageReplaceInfo.clear();
-  usingReplaceInfo.clear();
+  _atlas.reset();
+  for (const auto& [id, replaced] : _rawImageReplaceInfo) Restore(replaced);
+  _rawImageReplaceInfo.clear();
+  _usingReplaceInfo.clear();
 }
 
 void RawImageSetter::OnDestroy() {

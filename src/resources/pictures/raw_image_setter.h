@@ -30,7 +30,7 @@ class RawImageSetter : public engine::Component {
 
   static void Fields(auto& f) {
     engine::List<&RawImageSetter::atlasWidth, &RawImageSetter::atlasHeight, &RawImageSetter::batchSetRawImageList,
-                 &RawImageSetter::resetUVRect>(f);
+                 &RawImageSetter::_resetUVRect>(f);
   }
 
   // Of the next atlas; powers of two.
@@ -47,7 +47,7 @@ class RawImageSetter : public engine::Component {
 
   void OnDestroy() override;
 
-  const std::map<std::string, std::vector<ReplaceInfo>>& UsingReplaceInfo() const { return usingReplaceInfo; }
+  const std::map<std::string, std::vector<ReplaceInfo>>& UsingReplaceInfo() const { return _usingReplaceInfo; }
 
  private:
   struct Replaced {
@@ -69,10 +69,10 @@ class RawImageSetter : public engine::Component {
   void RemoveReplaceInfo(const ReplaceInfo& info);
   const engine::Rect& ResetUVRect();
 
-  std::map<std::string, std::vector<ReplaceInfo>> usingReplaceInfo;  // by texture name
-  std::map<int, Replaced> rawImageReplaceInfo;                       // by the element's instance id
-  std::unique_ptr<DynamicAtlas> atlas;
-  engine::Rect resetUVRect;
+  std::map<std::string, std::vector<ReplaceInfo>> _usingReplaceInfo;  // by texture name
+  std::map<int, Replaced> _rawImageReplaceInfo;                       // by the element's instance id
+  std::unique_ptr<DynamicAtlas> _atlas;
+  engine::Rect _resetUVRect;
 };
 
 }  // namespace resources

@@ -31,43 +31,43 @@ std::string IntegerRectangle::ToString() const {
 RectanglePackerMgr& RectanglePackerMgr::S() { return engine::Part<RectanglePackerMgr>(); }
 
 IntegerRectanglePtr RectanglePackerMgr::AllocateIntegerRectangle(int32_t x, int32_t y, int32_t width, int32_t height) {
-  IntegerRectanglePtr rectangle = Pop(m_IntegerRectangleList);
+  IntegerRectanglePtr rectangle = Pop(_integerRectangleList);
   if (!rectangle) rectangle = std::make_unique<IntegerRectangle>();
   *rectangle = {x, y, width, height};
   return rectangle;
 }
 
 RectanglePacker::RectanglePacker(int32_t width, int32_t height, int32_t padding)
-    : mOutsideRectangle{width + 1, height + 1, 0, 0} {
+    : _outsideRectangle{width + 1, height + 1, 0, 0} {
   Reset(width, height, padding);
 }
 
 void RectanglePacker::Reset(int32_t width, int32_t height, int32_t padding) {
   Clear();
-  m_Width = width;
-  m_Height = height;
-  m_PackedWidth = m_PackedHeight = 0;
-  m_FreeAreas.push_back(RectanglePackerMgr::S().AllocateIntegerRectangle(0, 0, width, height));
-  m_Padding = padding;
+  _width = width;
+  _height = height;
+  _packedWidth = _packedHeight = 0;
+  _freeAreas.push_back(RectanglePackerMgr::S().AllocateIntegerRectangle(0, 0, width, height));
+  _padding = padding;
 }
 
 void RectanglePacker::Clear() {
-  for (Areas* list : {&m_InsertedRectangles, &m_FreeAreas})
+  for (Areas* list : {&_insertedRectangles, &_freeAreas})
     while (IntegerRectanglePtr rectangle = Pop(*list))
       RectanglePackerMgr::S().ReleaseIntegerRectangle(std::move(rectangle));
 }
 
 int32_t RectanglePacker::GetFreeAreaIndex(int32_t width, int32_t height) const {
-  const IntegerRectangle* best = &mOutsideRectangle;
+  const IntegerRectangle* best = &_outsideRectangle;
   int32_t index = -1;
-  const int64_t paddedWidth = int64_t(width) + m_Padding, paddedHeight = int64_t(height) + m_Padding;
-  for (int32_t i = int32_t(m_FreeAreas.size()) - 1; i >= 0; --i) {
-    const IntegerRectangle& free = *m_FreeAreas[size_t(i)];
+  const int64_t paddedWidth = int64_t(width) + _padding, paddedHeight = int64_t(height) + _padding;
+  for (int32_t i = int32_t(_freeAreas.size()) - 1; i >= 0; --i) {
+    const IntegerRectangle& free = *_freeAreas[size_t(i)];
     // Beyond all that is placed, nothing follows that a gap would be for.
-    const bool needsPadding = free.x < m_PackedWidth || free.y < m_PackedHeight;
+    const bool needsPadding = free.x < _packedWidth || free.y < _packedHeight;
     const int64_t neededWidth = needsPadding ? paddedWidth : width, neededHeight = needsPadding ? paddedHeight : height;
     if (free.x >= best->x || neededWidth > free.width || neededHeight > free.height) continue;
-    if (neededWidth == free.width && free.width <= free.height && free.x + neededWidth < m_Width) return i;
+    if (neededWidth == free.width && free.width <= free.height && free.x + neededWidth < _width) return i;
     index = i;
     best = &free;
     if (neededHeight == free.height && free.height <= free.width) return i;
@@ -78,24 +78,24 @@ int32_t RectanglePacker::GetFreeAreaIndex(int32_t width, int32_t height) const {
 int32_t RectanglePacker::InsertRectangle(int32_t texWidth, int32_t texHeight) {
   const int32_t i = GetFreeAreaIndex(texWidth, texHeight);
   if (i < 0) return -1;
-  const IntegerRectangle& free = *m_FreeAreas[size_t(i)];
+  const IntegerRectangle& free = *_freeAreas[size_t(i)];
   IntegerRectanglePtr target = RectanglePackerMgr::S().AllocateIntegerRectangle(free.x, free.y, texWidth, texHeight);
-  GenerateNewFreeAreas(*target, m_TempFreeAreas);
-  while (IntegerRectanglePtr area = Pop(m_TempFreeAreas)) m_FreeAreas.push_back(std::move(area));
-  m_PackedWidth = std::max(m_PackedWidth, target->Right());
-  m_PackedHeight = std::max(m_PackedHeight, target->Top());
-  m_InsertedRectangles.push_back(std::move(target));
-  return int32_t(m_InsertedRectangles.size()) - 1;
+  GenerateNewFreeAreas(*target, _tempFreeAreas);
+  while (IntegerRectanglePtr area = Pop(_tempFreeAreas)) _freeAreas.push_back(std::move(area));
+  _packedWidth = std::max(_packedWidth, target->Right());
+  _packedHeight = std::max(_packedHeight, target->Top());
+  _insertedRectangles.push_back(std::move(target));
+  return int32_t(_insertedRectangles.size()) - 1;
 }
 
 void RectanglePacker::GenerateNewFreeAreas(const IntegerRectangle& target, Areas& results) {
-  const int32_t right = target.Right() + m_Padding + 1, top = target.Top() + m_Padding + 1;
-  const IntegerRectangle divider{target.x, target.y, target.width + m_Padding, target.height + m_Padding};
-  for (size_t i = m_FreeAreas.size(); i-- > 0;) {
-    const IntegerRectangle& area = *m_FreeAreas[i];
+  const int32_t right = target.Right() + _padding + 1, top = target.Top() + _padding + 1;
+  const IntegerRectangle divider{target.x, target.y, target.width + _padding, target.height + _padding};
+  for (size_t i = _freeAreas.size(); i-- > 0;) {
+    const IntegerRectangle& area = *_freeAreas[i];
     if (right <= area.x || target.x >= area.Right() || top <= area.y || target.y >= area.Top()) continue;
-    GenerateDividedAreas(divider, std::move(m_FreeAreas[i]), results);
-    RemoveAt(m_FreeAreas, i);
+    GenerateDividedAreas(divider, std::move(_freeAreas[i]), results);
+    RemoveAt(_freeAreas, i);
   }
   FilterSelfSubAreas(results);
 }

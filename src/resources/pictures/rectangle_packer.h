@@ -31,12 +31,10 @@ class RectanglePackerMgr {
   static RectanglePackerMgr& S();
 
   IntegerRectanglePtr AllocateIntegerRectangle(int32_t x, int32_t y, int32_t width, int32_t height);
-  void ReleaseIntegerRectangle(IntegerRectanglePtr rectangle) {
-    m_IntegerRectangleList.push_back(std::move(rectangle));
-  }
+  void ReleaseIntegerRectangle(IntegerRectanglePtr rectangle) { _integerRectangleList.push_back(std::move(rectangle)); }
 
  private:
-  std::vector<IntegerRectanglePtr> m_IntegerRectangleList;
+  std::vector<IntegerRectanglePtr> _integerRectangleList;
 };
 
 class RectanglePacker {
@@ -49,11 +47,11 @@ class RectanglePacker {
 
   // The rectangle's index, or -1 when there is no room. Indices hold until the packer is cleared.
   int32_t InsertRectangle(int32_t texWidth, int32_t texHeight);
-  const IntegerRectangle& GetRectangle(int32_t index) const { return *m_InsertedRectangles.at(size_t(index)); }
+  const IntegerRectangle& GetRectangle(int32_t index) const { return *_insertedRectangles.at(size_t(index)); }
 
-  int32_t PackedWidth() const { return m_PackedWidth; }
-  int32_t PackedHeight() const { return m_PackedHeight; }
-  const std::vector<IntegerRectanglePtr>& FreeAreas() const { return m_FreeAreas; }
+  int32_t PackedWidth() const { return _packedWidth; }
+  int32_t PackedHeight() const { return _packedHeight; }
+  const std::vector<IntegerRectanglePtr>& FreeAreas() const { return _freeAreas; }
 
  private:
   using Areas = std::vector<IntegerRectanglePtr>;
@@ -65,11 +63,11 @@ class RectanglePacker {
   // Drops areas that lie inside others.
   static void FilterSelfSubAreas(Areas& areas);
 
-  int32_t m_Width = 0, m_Height = 0;
-  int32_t m_Padding = 8;
-  int32_t m_PackedWidth = 0, m_PackedHeight = 0;  // what all placed rectangles reach to
-  Areas m_InsertedRectangles, m_FreeAreas, m_TempFreeAreas;
-  const IntegerRectangle mOutsideRectangle;  // further right than any area: where a search begins
+  int32_t _width = 0, _height = 0;
+  int32_t _padding = 8;
+  int32_t _packedWidth = 0, _packedHeight = 0;  // what all placed rectangles reach to
+  Areas _insertedRectangles, _freeAreas, _tempFreeAreas;
+  const IntegerRectangle _outsideRectangle;  // further right than any area: where a search begins
 };
 
 }  // namespace resources

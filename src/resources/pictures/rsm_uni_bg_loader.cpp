@@ -6,9 +6,9 @@ namespace resources {
 
 void RSMUniBGLoader::RSMLoadItem::Destroy() {
   _tex = nullptr;
-  if (std::exchange(_holdsReference, false)) ResourcesManager::instance().DecResRef(resPath);
-  else if (const int32_t id = std::exchange(loadID, 0); id > 0)
-    ResourcesManager::instance().CancelLoad(std::exchange(resPath, {}), id);
+  if (std::exchange(_holdsReference, false)) ResourcesManager::instance().DecResRef(_resPath);
+  else if (const int32_t id = std::exchange(_loadID, 0); id > 0)
+    ResourcesManager::instance().CancelLoad(std::exchange(_resPath, {}), id);
 }
 
 RSMUniBGLoader::~RSMUniBGLoader() {
@@ -19,7 +19,7 @@ void RSMUniBGLoader::Load(const std::string& resPath, LoadFinished onLoaded) {
   UniBGLoader::Load(resPath, std::move(onLoaded));
   const auto item = _lastedLoadItem = std::make_shared<RSMLoadItem>(resPath);
   const auto onFinished = [this, item](engine::Object* asset, const lua::Any&) { OnRSMLoadFinished(asset, item); };
-  item->loadID = ResourcesManager::instance().Load(resPath, {}, onFinished, LoadPriority::High);
+  item->_loadID = ResourcesManager::instance().Load(resPath, {}, onFinished, LoadPriority::High);
 }
 
 void RSMUniBGLoader::CancelLoad() {
@@ -31,12 +31,12 @@ void RSMUniBGLoader::OnRSMLoadFinished(engine::Object* asset, const std::shared_
   core::GameLogger::Assert(!asset || item == _lastedLoadItem);
   // Before the callback, which may ask for the next one.
   _lastedLoadItem = nullptr;
-  item->loadID = 0;
+  item->_loadID = 0;
   if (!asset) return;
   item->_holdsReference = true;
   item->_tex = dynamic_cast<engine::Texture*>(asset);
   if (const auto controller = _lastedCBController) controller->OnLoaded(item);
-  else core::GameLogger::Error("[RMUniBGLoader] _lastedCBController(_lastedResPath:{0}) is null", item->resPath);
+  else core::GameLogger::Error("[RMUniBGLoader] _lastedCBController(_lastedResPath:{0}) is null", item->_resPath);
 }
 
 }  // namespace resources

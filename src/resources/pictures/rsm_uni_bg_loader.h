@@ -11,14 +11,14 @@ class RSMUniBGLoader : public UniBGLoader {
  public:
   class RSMLoadItem : public LoadItem {
    public:
-    explicit RSMLoadItem(std::string path) : resPath(std::move(path)) {}
+    explicit RSMLoadItem(std::string path) : _resPath(std::move(path)) {}
     engine::Texture* tex() override { return _tex.Get(); }
     void Destroy() override;
 
    private:
     friend class RSMUniBGLoader;
-    std::string resPath;
-    int32_t loadID = 0;  // while the request is pending
+    std::string _resPath;
+    int32_t _loadID = 0;  // while the request is pending
     engine::Ref<engine::Texture> _tex;
     bool _holdsReference = false;  // also for what turned out to be no texture
   };

@@ -68,8 +68,8 @@ SpriteManagerII::~SpriteManagerII() {
 }
 
 SpriteManagerII::AtlasInfoPtr SpriteManagerII::Find(const std::string& spPath) const {
-  const auto found = dicAtlas.find(spPath);
-  return found == dicAtlas.end() ? nullptr : found->second;
+  const auto found = _dicAtlas.find(spPath);
+  return found == _dicAtlas.end() ? nullptr : found->second;
 }
 
 Sprite* SpriteManagerII::GetSprite(const std::string& spPath, const std::string& spName) const {
@@ -85,8 +85,8 @@ SpriteCallback SpriteManagerII::LoadSprite(const std::string& spPath, const std:
   if (!info) {
     info = Take<AtlasInfo>(AtlasInfoPool);
     info->spPath = spPath;
-    dicAtlas.emplace(spPath, info);
-    listAtlas.push_back(info);
+    _dicAtlas.emplace(spPath, info);
+    _listAtlas.push_back(info);
   }
   if (Sprite* sprite = GetSprite(spPath, spName)) {
     if (!cb) return cb;
@@ -109,11 +109,11 @@ SpriteCallback SpriteManagerII::LoadSprite(const std::string& spPath, const std:
     if (std::exchange(info->ab, {}).WasSet()) {
       info->loaderID = -1;
       info->isABLoaded = false;
-      std::erase(waitingLoadAtlas, info);
+      std::erase(_waitingLoadAtlas, info);
     }
-    if (info->loaderID == -1) AppendOnce(waitingLoadABs, info);
+    if (info->loaderID == -1) AppendOnce(_waitingLoadABs, info);
   } else if (isNew) {
-    AppendOnce(waitingLoadAtlas, info);
+    AppendOnce(_waitingLoadAtlas, info);
   }
   return cb;
 }
@@ -139,45 +139,45 @@ void SpriteManagerII::CancelLoadSprite(const std::string& spPath, const std::str
     }
   }
   if (info->dicLoadCB.empty()) {
-    std::erase(waitingLoadABs, info);
-    std::erase(waitingLoadAtlas, info);
+    std::erase(_waitingLoadABs, info);
+    std::erase(_waitingLoadAtlas, info);
   }
   if (withdrawn == 0) info->ReleaseServed(spName, cb);
 }
 
 void SpriteManagerII::Update() {
   const size_t limit = size_t(std::max(MAX_LOAD_NUM_SAME_TIME, 0));
-  while (loadingABs.size() < limit && !waitingLoadABs.empty()) StartLoadAB(PopFront(waitingLoadABs));
+  while (_loadingABs.size() < limit && !_waitingLoadABs.empty()) StartLoadAB(PopFront(_waitingLoadABs));
 
-  std::erase_if(loadingABs, [this](const AtlasInfoPtr& info) {
-    if (info->ab) AppendOnce(waitingLoadAtlas, info);
+  std::erase_if(_loadingABs, [this](const AtlasInfoPtr& info) {
+    if (info->ab) AppendOnce(_waitingLoadAtlas, info);
     if (info->isABLoaded) return true;
     if (ResourcesManager::instance().ResIsLoading(info->abPath)) return false;
     // `ResourcesManager::ClearAll` has dropped it.
     info->loaderID = -1;
-    AppendOnce(waitingLoadABs, info);
+    AppendOnce(_waitingLoadABs, info);
     return true;
   });
 
-  while (loadingAtlas.size() < limit && !waitingLoadAtlas.empty()) {
-    const AtlasInfoPtr info = PopFront(waitingLoadAtlas);
-    AppendOnce(loadingAtlas, info);
+  while (_loadingAtlas.size() < limit && !_waitingLoadAtlas.empty()) {
+    const AtlasInfoPtr info = PopFront(_waitingLoadAtlas);
+    AppendOnce(_loadingAtlas, info);
     StartLoadSprites(*info);
   }
-  std::erase_if(loadingAtlas, [this](const AtlasInfoPtr& info) {
+  std::erase_if(_loadingAtlas, [this](const AtlasInfoPtr& info) {
     CollectSprites(*info);
     return info->loadingSpNames.empty();
   });
   Deliver();
 
   const float now = ABNode::Now();
-  if (listAtlas.empty() || now - lastCheckTimeStamp < 1) return;
-  lastCheckTimeStamp = now;
+  if (_listAtlas.empty() || now - _lastCheckTimeStamp < 1) return;
+  _lastCheckTimeStamp = now;
   ClearFreeAtlas(false);
 }
 
 void SpriteManagerII::StartLoadAB(const AtlasInfoPtr& info) {
-  loadingABs.push_back(info);
+  _loadingABs.push_back(info);
   info->abPath = core::Format("{0}/{1}{2}", _atlasBasePath, info->spPath, ".ab");
   // The record may serve another atlas by the time of the answer.
   const auto onLoaded = [this, info, abPath = info->abPath](engine::Object* asset, const lua::Any&) {
@@ -255,11 +255,11 @@ void SpriteManagerII::Deliver() {
 
 void SpriteManagerII::ClearFreeAtlas(bool rightNow) {
   const float now = ABNode::Now();
-  for (const AtlasInfoPtr& info : std::vector(listAtlas)) {
+  for (const AtlasInfoPtr& info : std::vector(_listAtlas)) {
     const bool isUsed =
         !info->waitingLoadSpNames.empty() || !info->loadingSpNames.empty() || !info->dicSpriteRef.empty();
     if (isUsed || (!rightNow && now - info->expireTime < ATLAS_EXPIRE_TIME)) continue;
-    if (Contains(loadingABs, info) || Contains(waitingLoadAtlas, info) || Contains(loadingAtlas, info)) continue;
+    if (Contains(_loadingABs, info) || Contains(_waitingLoadAtlas, info) || Contains(_loadingAtlas, info)) continue;
     Remove(info);
   }
 }
@@ -271,13 +271,13 @@ void SpriteManagerII::ClearCache(const std::string& spPath) {
 
 void SpriteManagerII::Clear() {
   _deliveries.clear();
-  for (const AtlasInfoPtr& info : std::vector(listAtlas)) Remove(info);
+  for (const AtlasInfoPtr& info : std::vector(_listAtlas)) Remove(info);
 }
 
 void SpriteManagerII::Remove(const AtlasInfoPtr& info) {
-  for (auto* list : {&listAtlas, &waitingLoadABs, &loadingABs, &waitingLoadAtlas, &loadingAtlas})
+  for (auto* list : {&_listAtlas, &_waitingLoadABs, &_loadingABs, &_waitingLoadAtlas, &_loadingAtlas})
     std::erase(*list, info);
-  dicAtlas.erase(info->spPath);
+  _dicAtlas.erase(info->spPath);
   Reset(*info);
   GiveBack(AtlasInfoPool, info);
 }

@@ -108,11 +108,11 @@ class SpriteManagerII : public std::enable_shared_from_this<SpriteManagerII> {
   void Remove(const AtlasInfoPtr& info);
   void Reset(AtlasInfo& info);
 
-  std::vector<AtlasInfoPtr> listAtlas;  // in order of creation
-  std::unordered_map<std::string, AtlasInfoPtr> dicAtlas;
-  std::vector<AtlasInfoPtr> waitingLoadABs, loadingABs, waitingLoadAtlas, loadingAtlas;
+  std::vector<AtlasInfoPtr> _listAtlas;  // in order of creation
+  std::unordered_map<std::string, AtlasInfoPtr> _dicAtlas;
+  std::vector<AtlasInfoPtr> _waitingLoadABs, _loadingABs, _waitingLoadAtlas, _loadingAtlas;
   std::string _atlasBasePath = "UI/Atlas/Asset";
-  float lastCheckTimeStamp = 0;
+  float _lastCheckTimeStamp = 0;
   std::deque<Delivery> _deliveries;
   bool _isDelivering = false;
 };

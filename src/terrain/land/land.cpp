@@ -21,7 +21,7 @@ void Land::init(std::shared_ptr<LandDatas> land_data, int32_t max_angle, int32_t
 void Land::destory() {
   Set().destory();
   _land_data = nullptr;
-  id_to_angle_dic.clear();
+  _idToAngleDic.clear();
 }
 
 LandDatas& Land::Set() const {
@@ -128,24 +128,24 @@ int32_t Land::get_angle_uni_id(int32_t x, int32_t y, int32_t direction) {
 
 int32_t Land::get_angle(int32_t x, int32_t y, int32_t direction) {
   const LandBorder border = Set().GetMapBorder();
-  const auto [entry, isNew] = id_to_angle_dic.try_emplace(get_angle_uni_id(x, y, direction));
+  const auto [entry, isNew] = _idToAngleDic.try_emplace(get_angle_uni_id(x, y, direction));
   if (!isNew) return entry->second;
-  sampling_poses.clear();
+  _samplingPoses.clear();
   const int64_t count = Settings().cal_angle_sample_point_count, first = x - count / 2;
   const int64_t end = std::min<int64_t>(first + count, int64_t(border.right) + 1);
   for (int64_t column = std::max<int64_t>(first, border.left); column < end; ++column)
-    if (const LandPos touch = get_touch(int32_t(column), y); touch != LandPos::empty) sampling_poses.push_back(touch);
+    if (const LandPos touch = get_touch(int32_t(column), y); touch != LandPos::empty) _samplingPoses.push_back(touch);
   return entry->second = Angle(direction);
 }
 
 int32_t Land::Angle(int32_t direction) const {
-  engine::Vector2 along = calc_linear_ratio(sampling_poses);
+  engine::Vector2 along = calc_linear_ratio(_samplingPoses);
   if (direction == DirLeft) along = {-along.x, -along.y};  // level ground has a slope of -0 now, which makes -180
   return int32_t(std::floor(float(std::atan2(double(along.y), double(along.x))) / 0.0174533f));
 }
 
 int32_t Land::get_land_edge_angle(int32_t x, int32_t y, int32_t direction) {
-  sampling_poses.clear();
+  _samplingPoses.clear();
   const int64_t count = Settings().cal_angle_sample_point_count, reach = Settings().max_high_interval;
   int64_t row = y;
   for (int64_t column = x - count / 2, end = column + count; column < end; ++column) {
@@ -155,11 +155,11 @@ int32_t Land::get_land_edge_angle(int32_t x, int32_t y, int32_t direction) {
       const bool isAbove = isEmpty(row + j) != start;
       if (!isAbove && isEmpty(row - j) == start) continue;
       row += isAbove ? j : -j;  // the next column is searched around this edge
-      sampling_poses.push_back({int32_t(column), int32_t(row)});
+      _samplingPoses.push_back({int32_t(column), int32_t(row)});
       break;
     }
   }
-  return sampling_poses.size() < 2 ? 90 : Angle(direction);
+  return _samplingPoses.size() < 2 ? 90 : Angle(direction);
 }
 
 bool Land::is_beyond_max_angle(int32_t angle) {
@@ -215,7 +215,7 @@ bool Land::destory_by_other_land_data(HoleLandData* other, int32_t impact_x, int
                                       int32_t impact_percent_y) {
   LandDatas& set = Set();
   if (!other) return false;
-  id_to_angle_dic.clear();
+  _idToAngleDic.clear();
   const int64_t width = other->get_width(), height = other->get_height();
   if (width < 1 || height < 1) return false;
   const int64_t left = impact_x - width * impact_percent_x / 100, bottom = impact_y - height * impact_percent_y / 100;

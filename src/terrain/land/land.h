@@ -92,8 +92,8 @@ class Land {
   int32_t Angle(int32_t direction) const;
 
   std::shared_ptr<LandDatas> _land_data;
-  std::vector<LandPos> sampling_poses;  // kept for its memory
-  std::unordered_map<int32_t, int32_t> id_to_angle_dic;
+  std::vector<LandPos> _samplingPoses;  // kept for its memory
+  std::unordered_map<int32_t, int32_t> _idToAngleDic;
 };
 
 }  // namespace terrain

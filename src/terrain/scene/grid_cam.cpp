@@ -8,8 +8,8 @@
 namespace terrain {
 
 void GridCam::SetCallback(GridSceneCtrl::Finished highCallback, GridSceneCtrl::Finished allCallback) {
-  abLoadHighFinishCallback = std::move(highCallback);
-  abLoadAllFinishCallback = std::move(allCallback);
+  _abLoadHighFinishCallback = std::move(highCallback);
+  _abLoadAllFinishCallback = std::move(allCallback);
 }
 
 bool GridCam::GetLookGrid(int32_t settingLookArea, bool forceUpdate, lua::Out<int32_t>& lookGridX,
@@ -20,8 +20,8 @@ bool GridCam::GetLookGrid(int32_t settingLookArea, bool forceUpdate, lua::Out<in
   centerOffset = ctrl.LookAreaOffset();
   if (!ctrl.Init()) return false;
   const engine::Vector3 place = ctrl.GetWorldToLocalMatrix().Point(GetTransform().Position());
-  if (!forceUpdate && (place - camGenRootLocalPos_pre).Length() < 0.01f) return false;
-  camGenRootLocalPos_pre = place;
+  if (!forceUpdate && (place - _camGenRootLocalPosPre).Length() < 0.01f) return false;
+  _camGenRootLocalPosPre = place;
 
   // The window reaches half a cell further on the side that is nearer.
   constexpr float half = 0.55f;
@@ -48,8 +48,8 @@ void GridCam::OnFrame() {
   gridY = y.value;
   gridOffset = area.value;
   if (hasChanged || ctrl.ForceUpdate())
-    ctrl.SetCurrentLookCenter(gridOffset, gridX, gridY, std::exchange(abLoadHighFinishCallback, {}),
-                              std::exchange(abLoadAllFinishCallback, {}));
+    ctrl.SetCurrentLookCenter(gridOffset, gridX, gridY, std::exchange(_abLoadHighFinishCallback, {}),
+                              std::exchange(_abLoadAllFinishCallback, {}));
 }
 
 }  // namespace terrain

@@ -31,8 +31,8 @@ class GridCam : public engine::Component {
  private:
   static constexpr float never = -std::numeric_limits<float>::infinity();
 
-  GridSceneCtrl::Finished abLoadHighFinishCallback, abLoadAllFinishCallback;
-  engine::Vector3 camGenRootLocalPos_pre{never, never, never};  // in the space of the scene's root
+  GridSceneCtrl::Finished _abLoadHighFinishCallback, _abLoadAllFinishCallback;
+  engine::Vector3 _camGenRootLocalPosPre{never, never, never};  // in the space of the scene's root
 };
 
 }  // namespace terrain

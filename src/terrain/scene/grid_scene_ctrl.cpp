@@ -19,40 +19,40 @@ GridSceneCtrl& GridSceneCtrl::Instance() { return engine::Part<GridSceneCtrl>();
 
 bool GridSceneCtrl::SetSceneRoot(GameObject* sceneRoot) {
   if (!sceneRoot) return false;
-  const bool isSame = sceneRootTrans == &sceneRoot->GetTransform();
-  if (isSame && sceneLoadMgr && tileRootTrans && hungRootTrans) return true;
+  const bool isSame = _sceneRootTrans == &sceneRoot->GetTransform();
+  if (isSame && _sceneLoadMgr && _tileRootTrans && _hungRootTrans) return true;
   ClearMapData();
-  if (!sceneLoadMgr) sceneLoadMgr = std::make_shared<GridSceneLoadMgr>();
-  sceneRootTrans = &sceneRoot->GetTransform();
+  if (!_sceneLoadMgr) _sceneLoadMgr = std::make_shared<GridSceneLoadMgr>();
+  _sceneRootTrans = &sceneRoot->GetTransform();
   InitRoot();
   return true;
 }
 
 void GridSceneCtrl::InitRoot() {
   const auto child = [&](const char* name) {
-    Transform* found = sceneRootTrans->Find(name);
-    return found ? found : &GameObject::Create(name, sceneRootTrans.Get()).GetTransform();
+    Transform* found = _sceneRootTrans->Find(name);
+    return found ? found : &GameObject::Create(name, _sceneRootTrans.Get()).GetTransform();
   };
-  tileRootTrans = child("Tile");
-  hungRootTrans = child("Hung");
+  _tileRootTrans = child("Tile");
+  _hungRootTrans = child("Hung");
 }
 
 bool GridSceneCtrl::CheckEnv() const {
-  const char* missing = !sceneRootTrans  ? "sceneRootTrans"
-                        : !tileRootTrans ? "tileRootTrans"
-                        : !hungRootTrans ? "hungRootTrans"
-                                         : nullptr;
+  const char* missing = !_sceneRootTrans  ? "sceneRootTrans"
+                        : !_tileRootTrans ? "tileRootTrans"
+                        : !_hungRootTrans ? "hungRootTrans"
+                                          : nullptr;
   if (missing) Console::Log(std::string("vdm GridSceneCtrl CheckEnv ") + missing + " == null");
   return !missing;
 }
 
 bool GridSceneCtrl::CheckLoader(const char* operation) const {
-  if (!sceneLoadMgr) Console::Error(std::string("vdm GridSceneCtrl ") + operation + " sceneLoadMgr == null");
-  return sceneLoadMgr != nullptr;
+  if (!_sceneLoadMgr) Console::Error(std::string("vdm GridSceneCtrl ") + operation + " sceneLoadMgr == null");
+  return _sceneLoadMgr != nullptr;
 }
 
 void GridSceneCtrl::ResetGlobalData(const GridMapDataAsset& asset) const {
-  if (sceneRootTrans) render::PZTGlobalSetPass::globalToGridMapLocal() = GetWorldToLocalMatrix();
+  if (_sceneRootTrans) render::PZTGlobalSetPass::globalToGridMapLocal() = GetWorldToLocalMatrix();
   render::PZTGlobalSetPass::gridMapBoundary() = asset.gridMapBoundary;
 }
 
@@ -64,20 +64,20 @@ bool GridSceneCtrl::SetGridMapDataAsset(const GridMapDataAsset* asset) {
   if (!CheckEnv()) return false;
   ClearMapData();
   ResetGlobalData(*asset);
-  gridMapData = std::make_shared<GridMapData>(*asset);
-  if (!gridMapData->Init()) return false;
-  sceneLoadMgr->SetGridData(gridMapData);
-  sceneLoadMgr->CreateHung(*hungRootTrans);
-  forceUpdate = true;
+  _gridMapData = std::make_shared<GridMapData>(*asset);
+  if (!_gridMapData->Init()) return false;
+  _sceneLoadMgr->SetGridData(_gridMapData);
+  _sceneLoadMgr->CreateHung(*_hungRootTrans);
+  _forceUpdate = true;
   return true;
 }
 
 void GridSceneCtrl::UpdateFilterSetting(const std::string& filterSetting) {
-  if (CheckLoader("UpdateFilterSetting") && SetFilterSetting(filterSetting)) forceUpdate = true;
+  if (CheckLoader("UpdateFilterSetting") && SetFilterSetting(filterSetting)) _forceUpdate = true;
 }
 
 bool GridSceneCtrl::SetFilterSetting(const std::string& filterSetting) {
-  if (!gridMapData) {
+  if (!_gridMapData) {
     Console::Error("vdm  GridMapData InitFilterDic gridMapData == null");
     return false;
   }
@@ -90,57 +90,57 @@ bool GridSceneCtrl::SetFilterSetting(const std::string& filterSetting) {
     if (std::from_chars(part.data() + first, part.data() + part.size(), group).ec == std::errc()) groups.insert(group);
   }
   std::vector<bool> shown;
-  for (const TileGoRefInfo& tile : gridMapData->Asset().tileGoRefList)
+  for (const TileGoRefInfo& tile : _gridMapData->Asset().tileGoRefList)
     shown.push_back(groups.empty() || groups.contains(tile.groupIndex));
-  return std::exchange(filterDic, shown) != shown;
+  return std::exchange(_filterDic, shown) != shown;
 }
 
 void GridSceneCtrl::SetCurrentLookCenter(const LookArea& lookAreaOffset, int32_t lookCenterX, int32_t lookCenterY,
                                          Finished loadHighPriorityFinishActioncallback,
                                          Finished loadAllFinishActioncallback) {
   if (!CheckLoader("SetCurrentLookCenter")) return;
-  sceneLoadMgr->SetLoadedCallback({}, {});
+  _sceneLoadMgr->SetLoadedCallback({}, {});
   std::set<int32_t> current;
-  if (!gridMapData) return;
-  if (!gridMapData->GetDisplayGoIndex(lookAreaOffset, lookCenterX, lookCenterY, filterDic, current)) return;
+  if (!_gridMapData) return;
+  if (!_gridMapData->GetDisplayGoIndex(lookAreaOffset, lookCenterX, lookCenterY, _filterDic, current)) return;
 
-  const auto previous = std::exchange(displayGoIndex, current);
+  const auto previous = std::exchange(_displayGoIndex, current);
   _last = {lookCenterX, lookCenterY, lookAreaOffset};
-  forceUpdate = false;
-  const auto loader = sceneLoadMgr;
+  _forceUpdate = false;
+  const auto loader = _sceneLoadMgr;
   loader->SetLoadedCallback(std::move(loadHighPriorityFinishActioncallback), std::move(loadAllFinishActioncallback));
   // What a tile wakes when it goes or comes, and the callbacks, may move the window or end the scene: what counts is
   // the set as it is at that moment.
   for (const int32_t tile : previous)
-    if (!displayGoIndex.contains(tile)) loader->ReleasePrefabIns(tile);
+    if (!_displayGoIndex.contains(tile)) loader->ReleasePrefabIns(tile);
   for (const int32_t tile : current)
-    if (displayGoIndex.contains(tile) && !previous.contains(tile)) loader->SetLoadGo(tile);
-  loader->SetLoadPrefabParent(tileRootTrans.Get());
+    if (_displayGoIndex.contains(tile) && !previous.contains(tile)) loader->SetLoadGo(tile);
+  loader->SetLoadPrefabParent(_tileRootTrans.Get());
   loader->StartLoad();
 }
 
 GameObject* GridSceneCtrl::GetHungGo(const std::string& goName) const {
-  return CheckLoader("GetHungGo") ? sceneLoadMgr->GetHungGo(goName) : nullptr;
+  return CheckLoader("GetHungGo") ? _sceneLoadMgr->GetHungGo(goName) : nullptr;
 }
 
 engine::Matrix4x4 GridSceneCtrl::GetWorldToLocalMatrix() const {
-  if (sceneRootTrans) return engine::Matrix4x4::LocalToWorld(*sceneRootTrans).Inverse();
+  if (_sceneRootTrans) return engine::Matrix4x4::LocalToWorld(*_sceneRootTrans).Inverse();
   Console::Log("vdm GridSceneCtrl GetWorldToLocalMatrix myTrans == null");
   return {};
 }
 
 void GridSceneCtrl::ClearMapData() {
-  gridMapData.reset();
-  if (sceneLoadMgr) sceneLoadMgr->Clear();
-  displayGoIndex.clear();
-  filterDic.clear();
+  _gridMapData.reset();
+  if (_sceneLoadMgr) _sceneLoadMgr->Clear();
+  _displayGoIndex.clear();
+  _filterDic.clear();
   _last = {};
 }
 
 void GridSceneCtrl::Destroy() {
   ClearMapData();
-  sceneLoadMgr.reset();
-  for (const auto& root : {tileRootTrans, hungRootTrans})
+  _sceneLoadMgr.reset();
+  for (const auto& root : {_tileRootTrans, _hungRootTrans})
     if (root) GameObject::DestroyNow(&root->Owner());
 }
 

@@ -36,7 +36,7 @@ class GridSceneCtrl {
   void SetCurrentLookCenter(const LookArea& lookAreaOffset, int32_t lookCenterX, int32_t lookCenterY,
                             Finished loadHighPriorityFinishActioncallback, Finished loadAllFinishActioncallback);
   // The next frame works out the window even when the camera stands still.
-  void SetForceUpdate() { forceUpdate = true; }
+  void SetForceUpdate() { _forceUpdate = true; }
 
   engine::GameObject* GetHungGo(const std::string& goName) const;
   engine::Matrix4x4 GetWorldToLocalMatrix() const;
@@ -45,7 +45,7 @@ class GridSceneCtrl {
   // Until the next root is set.
   void Destroy();
 
-  bool Init() const { return gridMapData && gridMapData->Init() && sceneLoadMgr && sceneRootTrans; }
+  bool Init() const { return _gridMapData && _gridMapData->Init() && _sceneLoadMgr && _sceneRootTrans; }
   int32_t GridSizeX() const { return Of(&GridMapDataAsset::gridSizeX); }
   int32_t GridSizeY() const { return Of(&GridMapDataAsset::gridSizeY); }
   int32_t GridCountX() const { return Of(&GridMapDataAsset::gridCountX); }
@@ -54,7 +54,7 @@ class GridSceneCtrl {
   int32_t LookCenterX() const { return _last.centerX; }
   int32_t LookCenterY() const { return _last.centerY; }
   const LookArea& LookAreaOffset() const { return _last.area; }
-  bool ForceUpdate() const { return forceUpdate; }
+  bool ForceUpdate() const { return _forceUpdate; }
 
  private:
   // Differs from every real one at first.
@@ -70,16 +70,18 @@ class GridSceneCtrl {
   void ResetGlobalData(const GridMapDataAsset& asset) const;
   bool SetFilterSetting(const std::string& filterSetting);
   template <class T>
-  T Of(T GridMapDataAsset::*field) const { return gridMapData ? gridMapData->Asset().*field : T(); }
+  T Of(T GridMapDataAsset::*field) const {
+    return _gridMapData ? _gridMapData->Asset().*field : T();
+  }
   bool CheckLoader(const char* operation) const;
 
-  std::shared_ptr<GridSceneLoadMgr> sceneLoadMgr = std::make_shared<GridSceneLoadMgr>();
-  std::shared_ptr<const GridMapData> gridMapData;
-  engine::Ref<engine::Transform> sceneRootTrans, tileRootTrans, hungRootTrans;
-  std::set<int32_t> displayGoIndex;
-  std::vector<bool> filterDic;  // whether each tile is shown
+  std::shared_ptr<GridSceneLoadMgr> _sceneLoadMgr = std::make_shared<GridSceneLoadMgr>();
+  std::shared_ptr<const GridMapData> _gridMapData;
+  engine::Ref<engine::Transform> _sceneRootTrans, _tileRootTrans, _hungRootTrans;
+  std::set<int32_t> _displayGoIndex;
+  std::vector<bool> _filterDic;  // whether each tile is shown
   Window _last;
-  bool forceUpdate = false;
+  bool _forceUpdate = false;
 };
 
 }  // namespace terrain

@@ -25,26 +25,26 @@ void PlaceBelow(Transform& child, Transform* parent, const Info& info) {
 }  // namespace
 
 void GridSceneLoadMgr::SetLoadGo(int32_t goIndex) {
-  readyLoadList.push_back(goIndex);
-  asynLoadingSet.insert(goIndex);
+  _readyLoadList.push_back(goIndex);
+  _asynLoadingSet.insert(goIndex);
 }
 
 void GridSceneLoadMgr::StartLoad() {
-  if (!parentNode) return Console::Error("vdm GridSceneLoadMgr SetLoadGo parentNode == null");
-  auto queue = std::exchange(readyLoadList, {});
-  const auto priority = [&](int32_t tile) { return gridMapData->GetTileGoRefInfo(tile).priority; };
+  if (!_parentNode) return Console::Error("vdm GridSceneLoadMgr SetLoadGo parentNode == null");
+  auto queue = std::exchange(_readyLoadList, {});
+  const auto priority = [&](int32_t tile) { return _gridMapData->GetTileGoRefInfo(tile).priority; };
   std::ranges::stable_sort(queue, std::greater(), priority);
   _isStarting = true;  // pooled tiles are there at once: who waits for them hears of it when all are asked for
   for (const int32_t tile : queue)
-    if (asynLoadingSet.contains(tile) && !GetPrefabIns(tile)) asynLoadingSet.erase(tile);
+    if (_asynLoadingSet.contains(tile) && !GetPrefabIns(tile)) _asynLoadingSet.erase(tile);
   _isStarting = false;
   TryToRunFinishCallbacks();
 }
 
 bool GridSceneLoadMgr::GetPrefabIns(int32_t goIndex) {
-  const TileGoRefInfo tile = gridMapData->GetTileGoRefInfo(goIndex);
-  if (displayGoLoadInfo.contains(goIndex) || tile == TileGoRefInfo()) return false;
-  const std::string* path = gridMapData->GetSrcPrefabPath(tile.srcPrefabIndex);
+  const TileGoRefInfo tile = _gridMapData->GetTileGoRefInfo(goIndex);
+  if (_displayGoLoadInfo.contains(goIndex) || tile == TileGoRefInfo()) return false;
+  const std::string* path = _gridMapData->GetSrcPrefabPath(tile.srcPrefabIndex);
   if (!path) return false;
 
   const int urgency = std::clamp(tile.priority, 0, 2);
@@ -53,14 +53,14 @@ bool GridSceneLoadMgr::GetPrefabIns(int32_t goIndex) {
   constexpr uint8_t weight = 50;
   const auto onLoaded = [this, goIndex, tile](const Helper::Context& context) {
     const auto self = shared_from_this();  // what a tile wakes, and a callback, may change or end all of this
-    asynLoadingSet.erase(goIndex);
+    _asynLoadingSet.erase(goIndex);
     Place(context, goIndex, tile);
     TryToRunFinishCallbacks();
   };
-  displayGoLoadInfo.emplace(goIndex, nullptr);
+  _displayGoLoadInfo.emplace(goIndex, nullptr);
   const auto context = Helper::Instance().Load(*path, onLoaded, {}, weight, load[urgency], instantiate[urgency]);
-  const auto info = displayGoLoadInfo.find(goIndex);
-  if (info != displayGoLoadInfo.end() && !info->second) info->second = context;
+  const auto info = _displayGoLoadInfo.find(goIndex);
+  if (info != _displayGoLoadInfo.end() && !info->second) info->second = context;
   else Helper::Instance().Dispose(context);  // it came at once, and something that it woke released it
   return true;
 }
@@ -71,26 +71,26 @@ void GridSceneLoadMgr::Place(const Helper::Context& context, int32_t goIndex, co
     return Console::Error("vdm GridSceneLoadMgr GetPrefabIns loadCallback go == null prefabPath:" + context->res_path);
   if (tile.hideActive) go->SetActive(false);
   // What that woke may have released it, and another tile may have it by now.
-  if (displayGoLoadInfo.contains(goIndex)) PlaceBelow(go->GetTransform(), parentNode.Get(), tile);
+  if (_displayGoLoadInfo.contains(goIndex)) PlaceBelow(go->GetTransform(), _parentNode.Get(), tile);
   if (tile.hideActive) go->SetActive(true);
 }
 
 void GridSceneLoadMgr::ReleasePrefabIns(int32_t goIndex) {
-  asynLoadingSet.erase(goIndex);
-  if (const auto info = displayGoLoadInfo.extract(goIndex)) Helper::Instance().Dispose(info.mapped());
+  _asynLoadingSet.erase(goIndex);
+  if (const auto info = _displayGoLoadInfo.extract(goIndex)) Helper::Instance().Dispose(info.mapped());
 }
 
 void GridSceneLoadMgr::TryToRunFinishCallbacks() {
   if (_isStarting) return;
-  const auto isUrgent = [&](int32_t tile) { return gridMapData->GetTileGoRefInfo(tile).priority > 0; };
-  if (std::ranges::none_of(asynLoadingSet, isUrgent)) Console::Guard(std::exchange(loadHighFinishCallback, {}));
-  if (asynLoadingSet.empty()) Console::Guard(std::exchange(loadAllFinishCallback, {}));
+  const auto isUrgent = [&](int32_t tile) { return _gridMapData->GetTileGoRefInfo(tile).priority > 0; };
+  if (std::ranges::none_of(_asynLoadingSet, isUrgent)) Console::Guard(std::exchange(_loadHighFinishCallback, {}));
+  if (_asynLoadingSet.empty()) Console::Guard(std::exchange(_loadAllFinishCallback, {}));
 }
 
 void GridSceneLoadMgr::CreateHung(Transform& parent) {
   DestroyHung();
-  for (const HungGoInfo& info : gridMapData->Asset().hungGoList) {
-    auto& place = hungGoDict[info.goName];
+  for (const HungGoInfo& info : _gridMapData->Asset().hungGoList) {
+    auto& place = _hungGoDict[info.goName];
     if (place) continue;  // of equal names the first one counts
     place = &GameObject::Create(info.goName, &parent);
     PlaceBelow(place->GetTransform(), &parent, info);
@@ -102,24 +102,24 @@ GameObject* GridSceneLoadMgr::GetHungGo(const std::string& goName) const {
     Console::Error("vdm GridSceneLoadMgr GetHungGo  goName IsNullOrEmpty");
     return nullptr;
   }
-  const auto found = hungGoDict.find(goName);
-  if (found == hungGoDict.end()) return nullptr;
+  const auto found = _hungGoDict.find(goName);
+  if (found == _hungGoDict.end()) return nullptr;
   if (!found->second) Console::Error("vdm GridSceneLoadMgr GetHungGo  getGo == null  goDes: " + goName);
   return found->second.Get();
 }
 
 void GridSceneLoadMgr::DestroyHung() {
-  for (const auto& [name, go] : std::exchange(hungGoDict, {})) GameObject::Destroy(go.Get());
+  for (const auto& [name, go] : std::exchange(_hungGoDict, {})) GameObject::Destroy(go.Get());
 }
 
 void GridSceneLoadMgr::Clear() {
-  for (const auto& [tile, context] : std::exchange(displayGoLoadInfo, {})) Helper::Instance().Dispose(context);
+  for (const auto& [tile, context] : std::exchange(_displayGoLoadInfo, {})) Helper::Instance().Dispose(context);
   DestroyHung();
-  readyLoadList.clear();
-  asynLoadingSet.clear();
+  _readyLoadList.clear();
+  _asynLoadingSet.clear();
   SetLoadedCallback({}, {});
-  gridMapData.reset();
-  parentNode = nullptr;
+  _gridMapData.reset();
+  _parentNode = nullptr;
 }
 
 }  // namespace terrain

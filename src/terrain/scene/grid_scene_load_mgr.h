@@ -18,12 +18,12 @@ class GridSceneLoadMgr : public std::enable_shared_from_this<GridSceneLoadMgr> {
  public:
   using Finished = engine::Callback<void()>;
 
-  void SetGridData(std::shared_ptr<const GridMapData> data) { gridMapData = std::move(data); }
-  void SetLoadPrefabParent(engine::Transform* parent) { parentNode = parent; }
+  void SetGridData(std::shared_ptr<const GridMapData> data) { _gridMapData = std::move(data); }
+  void SetLoadPrefabParent(engine::Transform* parent) { _parentNode = parent; }
   // Each is called once: when no urgent tile is missing any longer, and when none is. A new pair drops the old one.
   void SetLoadedCallback(Finished high, Finished all) {
-    loadHighFinishCallback = std::move(high);
-    loadAllFinishCallback = std::move(all);
+    _loadHighFinishCallback = std::move(high);
+    _loadAllFinishCallback = std::move(all);
   }
 
   // Queues a tile for the next `StartLoad`.
@@ -47,13 +47,13 @@ class GridSceneLoadMgr : public std::enable_shared_from_this<GridSceneLoadMgr> {
   void Place(const Helper::Context& context, int32_t goIndex, const TileGoRefInfo& tile) const;
   void DestroyHung();
 
-  std::shared_ptr<const GridMapData> gridMapData;
-  engine::Ref<engine::Transform> parentNode;
-  std::vector<int32_t> readyLoadList;
-  std::set<int32_t> asynLoadingSet;  // queued or asked for, and not there yet
-  std::map<int32_t, Helper::Context> displayGoLoadInfo;
-  std::map<std::string, engine::Ref<engine::GameObject>> hungGoDict;
-  Finished loadHighFinishCallback, loadAllFinishCallback;
+  std::shared_ptr<const GridMapData> _gridMapData;
+  engine::Ref<engine::Transform> _parentNode;
+  std::vector<int32_t> _readyLoadList;
+  std::set<int32_t> _asynLoadingSet;  // queued or asked for, and not there yet
+  std::map<int32_t, Helper::Context> _displayGoLoadInfo;
+  std::map<std::string, engine::Ref<engine::GameObject>> _hungGoDict;
+  Finished _loadHighFinishCallback, _loadAllFinishCallback;
   bool _isStarting = false;
 };
 

@@ -18,11 +18,11 @@ void Scene2DNavMeshHelper::LoadNavMeshData(const std::string& path) {
 void Scene2DNavMeshHelper::OnNavMeshDataLoaded(engine::Object* asset) {
   _navMeshLoadId = 0;
   _holdsResource = asset != nullptr;
-  if (const auto* data = dynamic_cast<const NavMeshData*>(asset)) pathFinderHelper.SetNavMeshData(*data);
+  if (const auto* data = dynamic_cast<const NavMeshData*>(asset)) _pathFinderHelper.SetNavMeshData(*data);
 }
 
 void Scene2DNavMeshHelper::Dispose() {
-  pathFinderHelper.Dispose();
+  _pathFinderHelper.Dispose();
   if (const int32_t id = std::exchange(_navMeshLoadId, 0))
     ResourcesManager::instance().CancelLoad(_navMeshDataPath, id);
   if (std::exchange(_holdsResource, false)) ResourcesManager::instance().DecResRef(_navMeshDataPath);
@@ -31,7 +31,7 @@ void Scene2DNavMeshHelper::Dispose() {
 bool Scene2DNavMeshHelper::GetPos(float x, float y, float z, lua::Out<float>& r_x, lua::Out<float>& r_y,
                                   lua::Out<float>& r_z) const {
   using Finder = PathFinderHelper;
-  const auto found = pathFinderHelper.GetNearestPos({x, y, z}, Finder::GroundAreaMask, Finder::onNavDis);
+  const auto found = _pathFinderHelper.GetNearestPos({x, y, z}, Finder::GroundAreaMask, Finder::onNavDis);
   const Vector3 point = found.value_or(Vector3());
   r_x = point.x;
   r_y = point.y;

@@ -26,13 +26,13 @@ class Scene2DNavMeshHelper : public engine::Component {
   void Dispose();
   void OnDestroy() override { Dispose(); }
 
-  bool IsValid() const { return pathFinderHelper.IsValid(); }
-  bool IsWalkable(Vector3 pos) const { return pathFinderHelper.IsWalkable(pos, 1e-5f); }
+  bool IsValid() const { return _pathFinderHelper.IsValid(); }
+  bool IsWalkable(Vector3 pos) const { return _pathFinderHelper.IsWalkable(pos, 1e-5f); }
   // The nearest point of the ground, (0, 0, 0) when it is too far away.
   bool GetPos(float x, float y, float z, lua::Out<float>& r_x, lua::Out<float>& r_y, lua::Out<float>& r_z) const;
 
   std::optional<std::vector<Vector3>> GetPath(Vector3 start, Vector3 end) const {
-    return pathFinderHelper.CalculatePath(start, end);
+    return _pathFinderHelper.CalculatePath(start, end);
   }
   // Writes the corners one after the other and answers how many there are; what stands behind them stays.
   int32_t GetPath(Vector3 start, Vector3 end, const lua::Table& result) const;
@@ -40,7 +40,7 @@ class Scene2DNavMeshHelper : public engine::Component {
  private:
   void OnNavMeshDataLoaded(engine::Object* asset);
 
-  PathFinderHelper pathFinderHelper;
+  PathFinderHelper _pathFinderHelper;
   std::string _navMeshDataPath;
   int32_t _navMeshLoadId = 0;  // while the load is pending
   bool _holdsResource = false;

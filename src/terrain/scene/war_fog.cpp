@@ -44,20 +44,20 @@ void WarFog::InitFogSetCol(float posX, float posY, float sizeW, float sizeH, int
 }
 
 void WarFog::PlaceQuad(Vector3 center, float width, float height) {
-  if (!fogQuad) {
-    fogQuad = &GameObject::Create("fogQuad", &GetTransform());
-    fogQuad->GetTransform().SetRotation({});
-    if (!quadMesh) quadMesh = &engine::Assets::Create<engine::Mesh>("fogQuad", UnitQuad());
-    fogQuad->AddComponent<engine::MeshFilter>().mesh = quadMesh;
-    fogQuad->AddComponent<engine::MeshRenderer>().SetSharedMaterial(fogMat.Get());
+  if (!_fogQuad) {
+    _fogQuad = &GameObject::Create("fogQuad", &GetTransform());
+    _fogQuad->GetTransform().SetRotation({});
+    if (!_quadMesh) _quadMesh = &engine::Assets::Create<engine::Mesh>("fogQuad", UnitQuad());
+    _fogQuad->AddComponent<engine::MeshFilter>().mesh = _quadMesh;
+    _fogQuad->AddComponent<engine::MeshRenderer>().SetSharedMaterial(fogMat.Get());
   }
-  fogQuad->GetTransform().SetPosition(center);
-  fogQuad->GetTransform().localScale = {width, height, 1};
+  _fogQuad->GetTransform().SetPosition(center);
+  _fogQuad->GetTransform().localScale = {width, height, 1};
 }
 
 void WarFog::PlaceCamera(Vector3 center, float height, bool isWhite) {
-  if (!cam) {
-    cam = &GameObject::Create("CloudMaskCam", &GetTransform()).AddComponent<Camera>([&](Camera& camera) {
+  if (!_cam) {
+    _cam = &GameObject::Create("CloudMaskCam", &GetTransform()).AddComponent<Camera>([&](Camera& camera) {
       const float light = isWhite ? 1 : 0;
       camera.orthographic = true;
       camera.clearFlags = engine::CameraClear::SolidColor;
@@ -67,24 +67,24 @@ void WarFog::PlaceCamera(Vector3 center, float height, bool isWhite) {
       camera.cullingMask = uint32_t(LayerType::GetLayerMask(LayerType::LAYER_WATER));
     });
   }
-  cam->GetTransform().SetPosition(center);
-  cam->orthographicSize = height * 0.5f;
-  cam->SetEnabled(false);
+  _cam->GetTransform().SetPosition(center);
+  _cam->orthographicSize = height * 0.5f;
+  _cam->SetEnabled(false);
 }
 
 void WarFog::DrawMask(float width, float height) {
   const auto rtWidth = lua::ToInteger<int32_t>(width), rtHeigh = lua::ToInteger<int32_t>(height);
-  if (rt && (rt->Width() != rtWidth || rt->Height() != rtHeigh)) RenderTarget::ReleaseTemporary(rt.Get());
-  if (!rt) rt = RenderTarget::GetTemporary(rtWidth, rtHeigh, engine::PixelFormat::R8);
-  cam->targetTexture = rt;
-  if (!rt) return Publish(engine::BlackTexture(), {});  // a size that no mask can have
-  cam->Render();
-  const Vector3 low = cam->ViewportToWorldPoint({0, 0, 0}), high = cam->ViewportToWorldPoint({1, 1, 0});
-  Publish(*rt, {low.x, high.x, low.y, high.y});
+  if (_rt && (_rt->Width() != rtWidth || _rt->Height() != rtHeigh)) RenderTarget::ReleaseTemporary(_rt.Get());
+  if (!_rt) _rt = RenderTarget::GetTemporary(rtWidth, rtHeigh, engine::PixelFormat::R8);
+  _cam->targetTexture = _rt;
+  if (!_rt) return Publish(engine::BlackTexture(), {});  // a size that no mask can have
+  _cam->Render();
+  const Vector3 low = _cam->ViewportToWorldPoint({0, 0, 0}), high = _cam->ViewportToWorldPoint({1, 1, 0});
+  Publish(*_rt, {low.x, high.x, low.y, high.y});
 }
 
 void WarFog::SetCameraEnabled(bool enabled) {
-  if (cam) cam->SetEnabled(enabled && rt);  // without a mask it would draw on the screen
+  if (_cam) _cam->SetEnabled(enabled && _rt);  // without a mask it would draw on the screen
 }
 
 void WarFog::CreateRenderFog() {
@@ -99,14 +99,14 @@ void WarFog::CreateRenderWhiteFog() {
 
 void WarFog::Dispose() {
   Publish(engine::BlackTexture(), {});
-  if (rt) RenderTarget::ReleaseTemporary(rt.Get());
+  if (_rt) RenderTarget::ReleaseTemporary(_rt.Get());
   SetCameraEnabled(false);  // it has no target any longer
-  if (cam) GameObject::Destroy(&cam->Owner());
-  GameObject::Destroy(quadMesh.Get());
-  GameObject::Destroy(fogQuad.Get());
-  cam = nullptr;
-  quadMesh = nullptr;
-  fogQuad = nullptr;
+  if (_cam) GameObject::Destroy(&_cam->Owner());
+  GameObject::Destroy(_quadMesh.Get());
+  GameObject::Destroy(_fogQuad.Get());
+  _cam = nullptr;
+  _quadMesh = nullptr;
+  _fogQuad = nullptr;
 }
 
 }  // namespace terrain

@@ -37,10 +37,10 @@ class WarFog : public engine::Component {
   void PlaceCamera(engine::Vector3 center, float height, bool isWhite);
   void DrawMask(float width, float height);
 
-  engine::Ref<engine::Camera> cam;
-  engine::Ref<engine::GameObject> fogQuad;
-  engine::Ref<engine::Mesh> quadMesh;
-  engine::Ref<engine::RenderTarget> rt;
+  engine::Ref<engine::Camera> _cam;
+  engine::Ref<engine::GameObject> _fogQuad;
+  engine::Ref<engine::Mesh> _quadMesh;
+  engine::Ref<engine::RenderTarget> _rt;
 };
 
 }  // namespace terrain

@@ -22,43 +22,43 @@ void ScreenCaptureHelper::ScreenCaptureWithScaleAndOffset(Callback callback, int
                                                           std::optional<std::string> saveName) {
   std::string name = std::move(saveName).value_or("");
   if (saveScreenShot && name.empty()) name = "ScreenShot_" + std::to_string(core::TimeUtils::UnixTimeStamp());
-  Its().waitList.push_back({width, height, scale, offset, saveScreenShot, std::move(name), std::move(callback)});
+  Its()._waitList.push_back({width, height, scale, offset, saveScreenShot, std::move(name), std::move(callback)});
   Its().StartNext();
 }
 
 void ScreenCaptureHelper::StartNext() {
-  while (!isCapture && !waitList.empty()) {
-    currentData = std::move(waitList.front());
-    waitList.pop_front();
-    isCapture = Start();
-    if (!isCapture)
-      core::GameLogger::Error("no screen capture of {0} x {1}: no scene camera, or no such size", currentData.width,
-                              currentData.heigth);
+  while (!_isCapture && !_waitList.empty()) {
+    _currentData = std::move(_waitList.front());
+    _waitList.pop_front();
+    _isCapture = Start();
+    if (!_isCapture)
+      core::GameLogger::Error("no screen capture of {0} x {1}: no scene camera, or no such size", _currentData.width,
+                              _currentData.heigth);
   }
 }
 
 bool ScreenCaptureHelper::Start() {
-  if (!component || !component->IsActiveAndEnabled()) {
-    component = &GameObject::Create("ScreenCaptureHelper").AddComponent<ScreenCaptureComponent>();
-    component->SetCallback([](RenderTarget* texture) { Its().Finish(texture); });
+  if (!_component || !_component->IsActiveAndEnabled()) {
+    _component = &GameObject::Create("ScreenCaptureHelper").AddComponent<ScreenCaptureComponent>();
+    _component->SetCallback([](RenderTarget* texture) { Its().Finish(texture); });
     // Perhaps the scene ends: the next one waits for the next frame.
-    component->interrupted = [] {
-      Its().isCapture = false;
+    _component->interrupted = [] {
+      Its()._isCapture = false;
       Player::Post([] { Its().StartNext(); });
     };
   }
-  component->SetCamera(terrain::CameraUtils::GetSceneCamera());
-  component->SetWidthAndHeight(currentData.width, currentData.heigth);
-  component->SetScaleAndOffset(currentData.scale, currentData.offset);
-  return component->StartCapture();
+  _component->SetCamera(terrain::CameraUtils::GetSceneCamera());
+  _component->SetWidthAndHeight(_currentData.width, _currentData.heigth);
+  _component->SetScaleAndOffset(_currentData.scale, _currentData.offset);
+  return _component->StartCapture();
 }
 
 void ScreenCaptureHelper::Finish(RenderTarget* texture) {
-  const CaptureData data = std::exchange(currentData, {});
+  const CaptureData data = std::exchange(_currentData, {});
   const auto path = data.save ? Save(*texture, data.name) : std::nullopt;
-  if (data.callback) Console::Guard([&] { data.callback(pathIndex, texture, path); });
+  if (data.callback) Console::Guard([&] { data.callback(_pathIndex, texture, path); });
   else RenderTarget::ReleaseTemporary(texture);
-  isCapture = false;
+  _isCapture = false;
   StartNext();
 }
 
@@ -70,18 +70,18 @@ std::optional<std::string> ScreenCaptureHelper::Save(const RenderTarget& texture
   }
   const std::string path = core::PathUtils::PDBasePath() + DirectoryName + "/" + file;
   if (!core::FileUtils::CreateBinFile(path, EncodePng(texture.ToImage()))) return std::nullopt;
-  id2Path[++pathIndex] = path;
+  _id2Path[++_pathIndex] = path;
   return path;
 }
 
 void ScreenCaptureHelper::ClearCache(int32_t id) {
-  if (const auto entry = Its().id2Path.extract(id)) core::FileUtils::DeleteFile(entry.mapped());
+  if (const auto entry = Its()._id2Path.extract(id)) core::FileUtils::DeleteFile(entry.mapped());
 }
 
 void ScreenCaptureHelper::Clear() {
-  Its().waitList.clear();
-  if (Its().component) Its().component->StopCapture();
-  for (const auto& [id, path] : std::exchange(Its().id2Path, {})) core::FileUtils::DeleteFile(path);
+  Its()._waitList.clear();
+  if (Its()._component) Its()._component->StopCapture();
+  for (const auto& [id, path] : std::exchange(Its()._id2Path, {})) core::FileUtils::DeleteFile(path);
 }
 
 }  // namespace ui

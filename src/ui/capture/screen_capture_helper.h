@@ -57,12 +57,12 @@ class ScreenCaptureHelper {
   void Finish(engine::RenderTarget* texture);
   std::optional<std::string> Save(const engine::RenderTarget& texture, const std::string& name);
 
-  bool isCapture = false;
-  engine::Ref<ScreenCaptureComponent> component;
-  std::deque<CaptureData> waitList;
-  CaptureData currentData{};
-  int32_t pathIndex = 0;  // of the file saved last
-  std::map<int32_t, std::string> id2Path;
+  bool _isCapture = false;
+  engine::Ref<ScreenCaptureComponent> _component;
+  std::deque<CaptureData> _waitList;
+  CaptureData _currentData{};
+  int32_t _pathIndex = 0;  // of the file saved last
+  std::map<int32_t, std::string> _id2Path;
 };
 
 }  // namespace ui

@@ -18,18 +18,18 @@ using namespace engine;
 using core::ScreenResizeHelper;
 
 void UIMask::OnCreate() {
-  mMaskBg = Owner().GetComponent<UiImage>();
-  if (!mMaskBg) {
-    mMaskBg = &Owner().AddComponent<UiImage>();
-    mMaskBg->SetColor({0, 0, 0, 0});
-    mMaskBg->SetType(ImageType::Sliced);
+  _maskBg = Owner().GetComponent<UiImage>();
+  if (!_maskBg) {
+    _maskBg = &Owner().AddComponent<UiImage>();
+    _maskBg->SetColor({0, 0, 0, 0});
+    _maskBg->SetType(ImageType::Sliced);
   }
   const auto& sprites = resources::SpriteManagerII::Instance();
   if (!maskSprite) maskSprite = sprites.GetSprite("Global/Common", "zezao");
-  mBlackSprite = sprites.GetSprite("Global/Common", "zezao1");
-  if (!mBlackSprite)
+  _blackSprite = sprites.GetSprite("Global/Common", "zezao1");
+  if (!_blackSprite)
     core::GameLogger::Error("图集{0}中不存在资源{1},请检查 UIMask 中 InitResourceAndComponent", "Global_Common", "zezao1");
-  if (Material* const material = UiMaterial()) mMaskBg->SetMaterial(material);
+  if (Material* const material = UiMaterial()) _maskBg->SetMaterial(material);
   const Canvas* const canvas = Owner().GetComponentInParent<Canvas>();
   if (canvas && !canvas->Owner().GetComponent<GraphicRaycaster>()) canvas->Owner().AddComponent<GraphicRaycaster>();
 }
@@ -55,17 +55,17 @@ Material* UIMask::GaussianBlurMaterial() {
 
 void UIMask::SetMaskType(int32_t type) {
   maskType = UIMaskType(type);
-  if (!mMaskBg) return;  // not before the panel was first open, which begins with the type
+  if (!_maskBg) return;  // not before the panel was first open, which begins with the type
   _capture.Stop();
   if (Material* const material = UiMaterial()) material->SetTexture(shader_names::MainTexture, nullptr);
-  mMaskBg->SetColor(bgColor);
-  mMaskBg->SetSprite(nullptr);
-  mMaskBg->SetMaterial(_uiMaterial.Get());
-  if (maskType == UIMaskType::None) mMaskBg->SetColor(noneColor);
-  else if (maskType == UIMaskType::Black) mMaskBg->SetSprite(mBlackSprite.Get());
-  else if (maskType == UIMaskType::Normal) mMaskBg->SetSprite(maskSprite.Get());
+  _maskBg->SetColor(bgColor);
+  _maskBg->SetSprite(nullptr);
+  _maskBg->SetMaterial(_uiMaterial.Get());
+  if (maskType == UIMaskType::None) _maskBg->SetColor(noneColor);
+  else if (maskType == UIMaskType::Black) _maskBg->SetSprite(_blackSprite.Get());
+  else if (maskType == UIMaskType::Normal) _maskBg->SetSprite(maskSprite.Get());
   else if (maskType == UIMaskType::Blur) Blur();
-  mMaskBg->SetAllDirty();
+  _maskBg->SetAllDirty();
 }
 
 void UIMask::Blur() {
@@ -80,25 +80,25 @@ void UIMask::Blur() {
   } else {
     Console::Error("Shader丢失或者不可用");
   }
-  mMaskBg->SetColor(noneColor);
+  _maskBg->SetColor(noneColor);
 }
 
 void UIMask::AddCaptureCommands(const TargetId& picture, CommandBuffer& commands) {
   _capture.EndWithThis();
   commands.Blit(picture, _capture.Texture(), _gaussianBlurMaterial.Get());
-  if (!mMaskBg) return;
-  mMaskBg->SetEnabled(true);
-  mMaskBg->SetSprite(nullptr);
+  if (!_maskBg) return;
+  _maskBg->SetEnabled(true);
+  _maskBg->SetSprite(nullptr);
   if (_uiMaterial) _uiMaterial->SetTexture(shader_names::MainTexture, _capture.Texture());
-  mMaskBg->SetAllDirty();
-  mMaskBg->SetColor(bgColor);
+  _maskBg->SetAllDirty();
+  _maskBg->SetColor(bgColor);
 }
 
 void UIMask::OnDisable() {
   maskType = UIMaskType::None;
-  if (mMaskBg) {
-    mMaskBg->SetMaterial(nullptr);
-    mMaskBg->SetSprite(nullptr);
+  if (_maskBg) {
+    _maskBg->SetMaterial(nullptr);
+    _maskBg->SetSprite(nullptr);
   }
   _capture.Release();
 }

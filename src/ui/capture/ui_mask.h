@@ -46,8 +46,8 @@ class UIMask : public engine::Component {
   void Blur();
   void AddCaptureCommands(const engine::TargetId& picture, engine::CommandBuffer& commands);
 
-  engine::Ref<engine::UiImage> mMaskBg;
-  engine::Ref<engine::Sprite> mBlackSprite;
+  engine::Ref<engine::UiImage> _maskBg;
+  engine::Ref<engine::Sprite> _blackSprite;
   engine::Ref<engine::Material> _uiMaterial, _gaussianBlurMaterial;
   SceneCapture _capture;
 };

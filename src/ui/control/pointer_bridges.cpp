@@ -46,7 +46,7 @@ UGUIPointerUpDownHandler* UGUIPointerUpDownHandler::Get(GameObject* go) {
 void UGUIPointerUpDownHandler::checkScrolRect() {
   ScrollRect* const view = Owner().GetComponentInParent<ScrollRect>();
   const Transform* const window = view && view->content ? view->content->Parent() : nullptr;
-  if (window && &view->Owner() != &Owner() && GetTransform().IsChildOf(*window)) m_scrollRect = view;
+  if (window && &view->Owner() != &Owner() && GetTransform().IsChildOf(*window)) _scrollRect = view;
 }
 
 void UGUIPointerUpDownHandler::OnPointerEnter(PointerEventData& eventData) {

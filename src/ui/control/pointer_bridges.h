@@ -112,7 +112,7 @@ class PressBridge : public Base,
   bool CanEffectButton = true;
 
   // Binds the nearest button on the object or above it, or none.
-  void checkButton() { m_button = this->Owner().template GetComponentInParent<engine::Button>(); }
+  void checkButton() { _button = this->Owner().template GetComponentInParent<engine::Button>(); }
 
   void OnPointerDown(engine::PointerEventData& eventData) override {
     this->Tell(onPointerDown, eventData);
@@ -129,11 +129,11 @@ class PressBridge : public Base,
  protected:
   // A button on the object itself hears everything anyway.
   engine::Button* Effected() const {
-    return CanEffectButton && m_button && &m_button->Owner() != &this->Owner() ? m_button.Get() : nullptr;
+    return CanEffectButton && _button && &_button->Owner() != &this->Owner() ? _button.Get() : nullptr;
   }
 
  private:
-  engine::Ref<engine::Button> m_button;
+  engine::Ref<engine::Button> _button;
 };
 
 class UGUIGuidePressHandler : public PressBridge<GuideBridge> {
@@ -168,8 +168,8 @@ class UGUIPointerUpDownHandler : public PressBridge<PointerBridge>,
   void OnEndDrag(engine::PointerEventData& eventData) override;
 
  private:
-  engine::ScrollRect* Dragged() const { return CanScrollRectDrag ? m_scrollRect.Get() : nullptr; }
-  engine::Ref<engine::ScrollRect> m_scrollRect;
+  engine::ScrollRect* Dragged() const { return CanScrollRectDrag ? _scrollRect.Get() : nullptr; }
+  engine::Ref<engine::ScrollRect> _scrollRect;
 };
 
 // For hosts that bring touches of their own. No such host calls this platform: the callbacks wait for it.

@@ -25,7 +25,7 @@ void UIEffectButton::OnEnable() {
 // The finger that pressed it is heard no more.
 void UIEffectButton::OnDisable() {
   Button::OnDisable();
-  if (rate > 0) Play(false);
+  if (_rate > 0) Play(false);
 }
 
 void UIEffectButton::OnDestroy() {
@@ -33,35 +33,38 @@ void UIEffectButton::OnDestroy() {
 }
 
 void UIEffectButton::Init() {
-  isInit = true;
-  orgScale = GetTransform().localScale;
-  for (const auto& graphic : targetGraphics) orgColor.push_back(graphic ? graphic->GetColor() : Color{1, 1, 1, 1});
+  _isInit = true;
+  _orgScale = GetTransform().localScale;
+  for (const auto& graphic : targetGraphics) _orgColor.push_back(graphic ? graphic->GetColor() : Color{1, 1, 1, 1});
 }
 
 void UIEffectButton::OnPointerDown(PointerEventData& eventData) {
-  if (!isInit) Init();
+  if (!_isInit) Init();
   Button::OnPointerDown(eventData);
   Play(true);
 }
 
 void UIEffectButton::OnPointerUp(PointerEventData& eventData) {
   Button::OnPointerUp(eventData);
-  if (isInit) Play(false);  // else it was pressed before it could hear
+  if (_isInit) Play(false);  // else it was pressed before it could hear
 }
 
 void UIEffectButton::Play(bool isIn) {
   if (_tweener) _tweener->Kill();
   if (pressScale == 1 && targetGraphics.empty()) return;
-  _tweener = Part<Tweens>().To(*this, [this] { return rate; }, [this, isIn](float value) {
-    rate = value;
-    Apply(isIn ? sizeInCurve.Evaluate(value) : sizeOutCurve.Evaluate(1 - value));
-  }, isIn ? 1.0f : 0.0f, isIn ? inDuration : outDuration);
+  _tweener = Part<Tweens>().To(
+      *this, [this] { return _rate; },
+      [this, isIn](float value) {
+        _rate = value;
+        Apply(isIn ? sizeInCurve.Evaluate(value) : sizeOutCurve.Evaluate(1 - value));
+      },
+      isIn ? 1.0f : 0.0f, isIn ? inDuration : outDuration);
 }
 
 void UIEffectButton::Apply(float sizeRate) {
-  for (size_t i = 0; i < targetGraphics.size() && i < orgColor.size(); ++i)
-    if (targetGraphics[i]) targetGraphics[i]->SetColor(Lerp(orgColor[i], pressColor, rate));
-  if (pressScale != 1) GetTransform().localScale = orgScale * (sizeRate * pressScale + 1 - sizeRate);
+  for (size_t i = 0; i < targetGraphics.size() && i < _orgColor.size(); ++i)
+    if (targetGraphics[i]) targetGraphics[i]->SetColor(Lerp(_orgColor[i], pressColor, _rate));
+  if (pressScale != 1) GetTransform().localScale = _orgScale * (sizeRate * pressScale + 1 - sizeRate);
 }
 
 }  // namespace ui

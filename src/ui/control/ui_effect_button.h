@@ -42,11 +42,11 @@ class UIEffectButton : public engine::Button {
   void Play(bool isIn);
   void Apply(float sizeRate);
 
-  float rate = 0;  // 1 = pressed
+  float _rate = 0;  // 1 = pressed
   // At rest, as it was at the first press.
-  bool isInit = false;
-  engine::Vector3 orgScale;
-  std::vector<engine::Color> orgColor;
+  bool _isInit = false;
+  engine::Vector3 _orgScale;
+  std::vector<engine::Color> _orgColor;
   engine::TweenPtr _tweener;
 };
 

@@ -12,29 +12,29 @@ namespace ui {
 using namespace engine;
 
 AnimationState* UIMGActiveAnimation::Named() {
-  return m_Animation && !m_Clip.empty() ? m_Animation->Find(m_Clip) : nullptr;
+  return _animation && !_clip.empty() ? _animation->Find(_clip) : nullptr;
 }
 
 AnimationState* UIMGActiveAnimation::Default() {
-  return m_Animation && m_Animation->clip ? m_Animation->Find(m_Animation->clip->Name()) : nullptr;
+  return _animation && _animation->clip ? _animation->Find(_animation->clip->Name()) : nullptr;
 }
 
 void UIMGActiveAnimation::Sample() {
-  if (m_Animation) m_Animation->Sample();
+  if (_animation) _animation->Sample();
 }
 
 void UIMGActiveAnimation::OnEnable() {
-  if (!disableContinue || !m_Animation) return;
-  m_Animation->Play();
-  if (AnimationState* state = Default()) state->time = cacheStateTime;
+  if (!disableContinue || !_animation) return;
+  _animation->Play();
+  if (AnimationState* state = Default()) state->time = _cacheStateTime;
   Sample();
 }
 
 void UIMGActiveAnimation::Play(std::string clipName, Direction playDirection) {
   if (playDirection == Direction::Toggle)
-    playDirection = m_LastDirection == Direction::Forward ? Direction::Reverse : Direction::Forward;
+    playDirection = _lastDirection == Direction::Forward ? Direction::Reverse : Direction::Forward;
   const bool forward = playDirection == Direction::Forward;
-  if (Animation* const animation = m_Animation.Get()) {
+  if (Animation* const animation = _animation.Get()) {
     SetEnabled(true);  // this may show a moment, whose scripts may destroy the animation
     animation->SetEnabled(false);
     if (clipName.empty() ? !animation->IsPlaying() : !animation->IsPlaying(clipName)) animation->Play(clipName);
@@ -47,17 +47,17 @@ void UIMGActiveAnimation::Play(std::string clipName, Direction playDirection) {
     }
   } else if (!m_Animator) {
     return;
-  } else if (Enabled() && isPlaying() && m_Clip == clipName) {
-    m_LastDirection = playDirection;
+  } else if (Enabled() && isPlaying() && _clip == clipName) {
+    _lastDirection = playDirection;
     return;
   } else {
     SetEnabled(true);
     m_Animator->SetEnabled(false);  // or both would advance it
     m_Animator->Play(clipName, forward ? 0 : 1);
   }
-  m_Clip = std::move(clipName);
-  m_LastDirection = playDirection;
-  m_Notify = true;
+  _clip = std::move(clipName);
+  _lastDirection = playDirection;
+  _notify = true;
   Sample();
 }
 
@@ -68,34 +68,34 @@ void UIMGActiveAnimation::Play(Animation& anim, std::string clipName, Direction 
     anim.Owner().SetActive(true);
   }
   SetAnimation(&anim);
-  m_isLoop = loop;
+  _isLoop = loop;
   Play(std::move(clipName), playDirection);
 }
 
 void UIMGActiveAnimation::PutStates(bool atEnd) {
-  if (!m_Animation || m_LastDirection == Direction::Toggle) return;
-  const bool atLength = atEnd == (m_LastDirection == Direction::Forward);
-  for (AnimationState& state : m_Animation->States()) state.time = atLength ? state.Length() : 0;
+  if (!_animation || _lastDirection == Direction::Toggle) return;
+  const bool atLength = atEnd == (_lastDirection == Direction::Forward);
+  for (AnimationState& state : _animation->States()) state.time = atLength ? state.Length() : 0;
 }
 
 void UIMGActiveAnimation::Finish() {
-  if (m_Animation) {
+  if (_animation) {
     PutStates(true);
     Sample();
   } else if (m_Animator) {
-    m_Animator->Play(m_Clip, m_LastDirection == Direction::Forward ? 1 : 0);
+    m_Animator->Play(_clip, _lastDirection == Direction::Forward ? 1 : 0);
   }
 }
 
 void UIMGActiveAnimation::Stop() {
   Finish();
-  m_isLoop = false;
-  if (m_Animation) m_Animation->Stop();
+  _isLoop = false;
+  if (_animation) _animation->Stop();
 }
 
 void UIMGActiveAnimation::Skip() {
-  if (AnimationState* state = m_Clip.empty() ? Default() : Named(); state && m_LastDirection != Direction::Toggle)
-    state->time = m_LastDirection == Direction::Forward ? state->Length() : 0;
+  if (AnimationState* state = _clip.empty() ? Default() : Named(); state && _lastDirection != Direction::Toggle)
+    state->time = _lastDirection == Direction::Forward ? state->Length() : 0;
 }
 
 void UIMGActiveAnimation::ResetAni() {
@@ -116,13 +116,13 @@ void UIMGActiveAnimation::SkipStatus(Animation* anim, bool callOnFinish, const s
 void UIMGActiveAnimation::Settle(Animation* anim, bool atEnd, bool callOnFinish, const std::string& clipName,
                                  Direction direction) {
   SetAnimation(anim);
-  if (!m_Animation) return;
-  m_LastDirection = direction;
-  Play(clipName.empty() ? m_Clip : clipName, direction);
+  if (!_animation) return;
+  _lastDirection = direction;
+  Play(clipName.empty() ? _clip : clipName, direction);
   PutStates(atEnd);
   Sample();
-  m_isLoop = m_Notify = false;
-  if (m_Animation) m_Animation->Stop();
+  _isLoop = _notify = false;
+  if (_animation) _animation->Stop();
   if (callOnFinish) Console::Guard(onFinished);
 }
 
@@ -143,16 +143,16 @@ float UIMGActiveAnimation::playbackTime() const {
 }
 
 bool UIMGActiveAnimation::isPlaying() const {
-  if (!m_Animation) return m_Animator && playbackTime() != (m_LastDirection == Direction::Reverse ? 0 : 1);
-  return std::ranges::any_of(m_Animation->States(), [&](const AnimationState& state) {
+  if (!_animation) return m_Animator && playbackTime() != (_lastDirection == Direction::Reverse ? 0 : 1);
+  return std::ranges::any_of(_animation->States(), [&](const AnimationState& state) {
     if (!state.enabled) return false;
-    if (m_LastDirection == Direction::Toggle) return true;
-    return m_LastDirection == Direction::Reverse ? state.time > 0 : state.time < state.Length();
+    if (_lastDirection == Direction::Toggle) return true;
+    return _lastDirection == Direction::Reverse ? state.time > 0 : state.time < state.Length();
   });
 }
 
 void UIMGActiveAnimation::AdvanceStates(float seconds) {
-  for (AnimationState& state : m_Animation->States()) {
+  for (AnimationState& state : _animation->States()) {
     if (!state.enabled) continue;
     state.time += seconds * state.speed;
     state.time = state.speed < 0 ? std::max(0.0f, state.time) : std::min(state.Length(), state.time);
@@ -160,29 +160,29 @@ void UIMGActiveAnimation::AdvanceStates(float seconds) {
 }
 
 bool UIMGActiveAnimation::SomeStateRuns() const {
-  return m_Animation && std::ranges::any_of(m_Animation->States(), [](const AnimationState& state) {
-    if (!state.enabled || state.speed == 0) return state.enabled;  // a pause is no end, wherever the clip stands
-    return state.speed < 0 ? state.time > 0 : state.time < state.Length();
-  });
+  return _animation && std::ranges::any_of(_animation->States(), [](const AnimationState& state) {
+           if (!state.enabled || state.speed == 0) return state.enabled;  // a pause is no end, wherever the clip stands
+           return state.speed < 0 ? state.time > 0 : state.time < state.Length();
+         });
 }
 
 void UIMGActiveAnimation::OnFrame() {
   const Clock& clock = Player::Current().clock;
   const float seconds = useUnscaleTime ? clock.UnscaledDeltaTime() : clock.DeltaTime();
   if (seconds == 0) return;
-  if (m_Animation) {
+  if (_animation) {
     AdvanceStates(seconds);
-    if (const AnimationState* state = disableContinue ? Default() : nullptr) cacheStateTime = state->time;
+    if (const AnimationState* state = disableContinue ? Default() : nullptr) _cacheStateTime = state->time;
     Sample();
     if (SomeStateRuns()) return;  // also when what the last moment has shown began the next play
   } else if (m_Animator) {
-    m_Animator->Update(m_LastDirection == Direction::Reverse ? -seconds : seconds);
+    m_Animator->Update(_lastDirection == Direction::Reverse ? -seconds : seconds);
     if (isPlaying()) return;
   }
   SetEnabled(false);
-  if (!m_Animation && !m_Animator) return;
-  if (m_isLoop) Play(m_Clip, m_LastDirection);
-  else if (std::exchange(m_Notify, false)) onFinished();
+  if (!_animation && !m_Animator) return;
+  if (_isLoop) Play(_clip, _lastDirection);
+  else if (std::exchange(_notify, false)) onFinished();
 }
 
 }  // namespace ui

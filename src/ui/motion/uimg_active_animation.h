@@ -30,7 +30,7 @@ class UIMGActiveAnimation : public engine::Component {
   // With a target that is switched off, only `EnableThenPlay` does anything.
   void Play(engine::Animation& anim, std::string clipName, Direction playDirection, EnableCondition enableBeforePlay,
             bool loop);
-  void SetAnimation(engine::Animation* anim) { m_Animation = anim; }
+  void SetAnimation(engine::Animation* anim) { _animation = anim; }
   static bool GetActive(const engine::GameObject* obj) { return obj && obj->ActiveInHierarchy(); }
 
   // These show the clip's end at once; `Skip` and `SkipAni` in the next frame.
@@ -63,12 +63,12 @@ class UIMGActiveAnimation : public engine::Component {
   bool SomeStateRuns() const;
   void Settle(engine::Animation* anim, bool atEnd, bool callOnFinish, const std::string& clipName, Direction direction);
 
-  engine::Ref<engine::Animation> m_Animation;
-  std::string m_Clip;
-  Direction m_LastDirection = Direction::Toggle;  // none yet
-  bool m_isLoop = false;
-  bool m_Notify = false;  // the end of the play is still to be told
-  float cacheStateTime = 0;
+  engine::Ref<engine::Animation> _animation;
+  std::string _clip;
+  Direction _lastDirection = Direction::Toggle;  // none yet
+  bool _isLoop = false;
+  bool _notify = false;  // the end of the play is still to be told
+  float _cacheStateTime = 0;
 };
 
 }  // namespace ui

@@ -75,7 +75,7 @@ std::string HrefText::GetOutputText(std::string_view content) {
 }
 
 void HrefText::OnPopulateMesh(VertexBuilder& toFill) {
-  m_HrefInfos.clear();
+  _hrefInfos.clear();
   if (!GetFont()) return;
   Text::OnPopulateMesh(toFill);
   const std::vector<TextGenerator::Line>& lines = CachedTextGenerator().Lines();
@@ -96,7 +96,7 @@ void HrefText::OnPopulateMesh(VertexBuilder& toFill) {
       box.width = right - box.x;
       box.height = top - box.y;
     }
-    m_HrefInfos.push_back(std::move(link));
+    _hrefInfos.push_back(std::move(link));
   }
 }
 
@@ -105,8 +105,8 @@ void HrefText::OnPointerClick(PointerEventData& eventData) {
   const auto isHit = [&](const HrefInfo& link) {
     return place && std::ranges::any_of(link.boxes, [&](const Rect& box) { return box.Contains(*place); });
   };
-  const auto link = std::ranges::find_if(m_HrefInfos, isHit);
-  if (link == m_HrefInfos.end()) return Console::GuardEach(onNotHrefClick, "NotHref");
+  const auto link = std::ranges::find_if(_hrefInfos, isHit);
+  if (link == _hrefInfos.end()) return Console::GuardEach(onNotHrefClick, "NotHref");
   const std::string name = link->name;  // a listener may change the text
   Console::GuardEach(onHrefClick, name);
 }

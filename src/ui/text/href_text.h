@@ -38,7 +38,7 @@ class HrefText : public engine::Text, public engine::PointerClickHandler {
   // Takes the links out of the text and keeps them for the next mesh.
   std::string GetOutputText(std::string_view content);
   // Those that can be seen.
-  const std::vector<HrefInfo>& Links() const { return m_HrefInfos; }
+  const std::vector<HrefInfo>& Links() const { return _hrefInfos; }
 
   void OnPointerClick(engine::PointerEventData& eventData) override;
   void OnFieldsChanged() override;
@@ -47,7 +47,7 @@ class HrefText : public engine::Text, public engine::PointerClickHandler {
   void OnPopulateMesh(engine::VertexBuilder& toFill) override;
 
  private:
-  std::vector<HrefInfo> m_HrefInfos, _tmp_HrefInfos;
+  std::vector<HrefInfo> _hrefInfos, _tmp_HrefInfos;
   std::string _linkedText;  // what was left when the links were taken out
 };
 

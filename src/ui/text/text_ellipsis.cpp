@@ -13,35 +13,35 @@ namespace ui {
 using namespace engine;
 
 void TextEllipsis::OnStart() {
-  textComponent = Owner().GetComponent<Text>();
-  if (!textComponent) return;
-  const RectTransform* rect = textComponent->GetRect();
+  _textComponent = Owner().GetComponent<Text>();
+  if (!_textComponent) return;
+  const RectTransform* rect = _textComponent->GetRect();
   const Rect box = rect ? rect->LocalRect() : Rect();
-  setting = textComponent->GetGenerationSettings({box.width, box.height});
-  initFoneSize = textComponent->FontSize();
+  _setting = _textComponent->GetGenerationSettings({box.width, box.height});
+  _initFoneSize = _textComponent->FontSize();
 }
 
 void TextEllipsis::OnFrame() {
-  if (!textComponent || textComponent->GetText() == textContent) return;
-  textComponent->SetFontSize(initFoneSize);
+  if (!_textComponent || _textComponent->GetText() == _textContent) return;
+  _textComponent->SetFontSize(_initFoneSize);
   SetTextWithEllipsis();
-  textContent = textComponent->GetText();
+  _textContent = _textComponent->GetText();
 }
 
 void TextEllipsis::SetTextWithEllipsis() {
-  if (!textComponent) return;
-  const std::string input = textComponent->GetText();
+  if (!_textComponent) return;
+  const std::string input = _textComponent->GetText();
   const Tags tags = FindTags(input);
   std::string plain = input;
   for (auto tag = tags.rbegin(); tag != tags.rend(); ++tag) plain.erase(tag->first, tag->second.size());
 
   TextGenerator generator;
-  generator.Populate(plain, setting);
+  generator.Populate(plain, _setting);
   const std::u32string characters = DecodeUtf8(plain);
   const auto shown = size_t(generator.VisibleCharacterCount());
-  if (shown == 0 || shown >= characters.size()) return textComponent->SetText(plain);
-  if (minFontSize < textComponent->FontSize()) textComponent->SetFontSize(minFontSize);
-  textComponent->SetText(RecoverHtmlString(EncodeUtf8(characters.substr(0, shown)), tags) + "...");
+  if (shown == 0 || shown >= characters.size()) return _textComponent->SetText(plain);
+  if (minFontSize < _textComponent->FontSize()) _textComponent->SetFontSize(minFontSize);
+  _textComponent->SetText(RecoverHtmlString(EncodeUtf8(characters.substr(0, shown)), tags) + "...");
 }
 
 TextEllipsis::Tags TextEllipsis::FindTags(const std::string& text) const {

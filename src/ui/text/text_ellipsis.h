@@ -31,10 +31,10 @@ class TextEllipsis : public engine::Component {
   Tags FindTags(const std::string& text) const;
   static std::string RecoverHtmlString(std::string str, const Tags& tags);
 
-  engine::Ref<engine::Text> textComponent;
-  int32_t initFoneSize = 16;
-  engine::TextGenerationSettings setting;  // of the start
-  std::string textContent;                 // as it was left
+  engine::Ref<engine::Text> _textComponent;
+  int32_t _initFoneSize = 16;
+  engine::TextGenerationSettings _setting;  // of the start
+  std::string _textContent;                 // as it was left
 };
 
 }  // namespace ui

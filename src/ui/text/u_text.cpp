@@ -23,39 +23,39 @@ void UFontData::Clamp() {
 }
 
 void UText::SetText(const std::string& value) {
-  if (value == m_Text) return;
-  m_Text = value;
+  if (value == _text) return;
+  _text = value;
   SetVerticesDirty();
   if (!value.empty()) SetLayoutDirty();
 }
 
 void UText::SetFont(Font* value) {
-  if (m_FontData.font == value) return;
-  m_FontData.font = value;
+  if (_fontData.font == value) return;
+  _fontData.font = value;
   SetAllDirty();
 }
 
 void UText::SetAlignByGeometry(bool value) {
-  if (std::exchange(m_FontData.alignByGeometry, value) != value) SetVerticesDirty();
+  if (std::exchange(_fontData.alignByGeometry, value) != value) SetVerticesDirty();
 }
 
 void UText::SetOutlineColor(const Color& value) {
-  const Color& old = m_OutlineColor;
+  const Color& old = _outlineColor;
   const float r = value.r - old.r, g = value.g - old.g, b = value.b - old.b, a = value.a - old.a;
   if (r * r + g * g + b * b + a * a < 1e-10f) return;
-  m_OutlineColor = value;
+  _outlineColor = value;
   OnOutlineValid();
 }
 
 void UText::SetOutlineWidth(float value) {
-  if (value == m_OutlineWidth) return;
-  m_OutlineWidth = value;
+  if (value == _outlineWidth) return;
+  _outlineWidth = value;
   if (value <= 0) SetVerticesDirty();
   OnOutlineValid();
 }
 
 void UText::SetOutlineSoftness(int32_t value) {
-  if (std::exchange(m_OutlineSoftness, value) != value) OnOutlineValid();
+  if (std::exchange(_outlineSoftness, value) != value) OnOutlineValid();
 }
 
 void UText::OnOutlineValid() {
@@ -64,9 +64,9 @@ void UText::OnOutlineValid() {
 }
 
 Material& UText::WriteOutline(Material& material) const {
-  material.SetColor(ShaderConstantBuffer::OutlineColor, m_OutlineColor);
-  material.SetFloat(ShaderConstantBuffer::OutlineWidth, m_OutlineWidth);
-  material.SetFloat(ShaderConstantBuffer::OutlineSoftness, float(m_OutlineSoftness));
+  material.SetColor(ShaderConstantBuffer::OutlineColor, _outlineColor);
+  material.SetFloat(ShaderConstantBuffer::OutlineWidth, _outlineWidth);
+  material.SetFloat(ShaderConstantBuffer::OutlineSoftness, float(_outlineSoftness));
   return material;
 }
 
@@ -105,7 +105,7 @@ Vector2 UText::GetTextAnchorPivot(TextAnchor anchor) {
 }
 
 TextGenerationSettings UText::GetGenerationSettings(Vector2 extents) const {
-  const UFontData& data = m_FontData;
+  const UFontData& data = _fontData;
   const bool hasSizes = font() && font()->dynamic;
   const float scale = pixelsPerUnit();
   return {.font = data.font, .fontSize = hasSizes ? data.fontSize : 0, .fontStyle = data.fontStyle, .color = GetColor(),
@@ -119,8 +119,8 @@ TextGenerationSettings UText::GetGenerationSettings(Vector2 extents) const {
 float UText::PreferredSize(Axis axis) const {
   TextGenerator& layout = cachedTextGeneratorForLayout();
   const float width = GetRect() ? GetRect()->LocalRect().width : 0;
-  const float pixels = axis == Axis::Horizontal ? layout.PreferredWidth(m_Text, GetGenerationSettings({}))
-                                                : layout.PreferredHeight(m_Text, GetGenerationSettings({width, 0}));
+  const float pixels = axis == Axis::Horizontal ? layout.PreferredWidth(_text, GetGenerationSettings({}))
+                                                : layout.PreferredHeight(_text, GetGenerationSettings({width, 0}));
   return pixels / pixelsPerUnit();
 }
 
@@ -150,30 +150,30 @@ static void MakeRoomForOutlines(VertexBuilder& mesh) {
 
 void UText::OnPopulateMesh(VertexBuilder& toFill) {
   if (!font()) return;
-  m_DisableFontTextureRebuiltCallback = true;
+  _disableFontTextureRebuiltCallback = true;
   const Rect& rect = GetRect()->LocalRect();
-  m_TextCache.Populate(m_Text, GetGenerationSettings({rect.width, rect.height}));
-  m_DisableFontTextureRebuiltCallback = false;
+  _textCache.Populate(_text, GetGenerationSettings({rect.width, rect.height}));
+  _disableFontTextureRebuiltCallback = false;
   const float unitsPerPixel = 1 / pixelsPerUnit();
-  const std::vector<UiVertex>& vertices = m_TextCache.Vertices();
+  const std::vector<UiVertex>& vertices = _textCache.Vertices();
   for (size_t i = 0; i + 4 <= vertices.size(); i += 4) {
     std::array<UiVertex, 4> corners;
     std::copy_n(vertices.begin() + ptrdiff_t(i), 4, corners.begin());
     for (UiVertex& corner : corners) corner.position = corner.position * unitsPerPixel;
     toFill.AddQuad(corners);
   }
-  if (m_OutlineWidth > 0) MakeRoomForOutlines(toFill);
+  if (_outlineWidth > 0) MakeRoomForOutlines(toFill);
 }
 
 void UText::FontTextureChanged() {
-  if (m_DisableFontTextureRebuiltCallback) return;
-  m_TextCache.Invalidate();
+  if (_disableFontTextureRebuiltCallback) return;
+  _textCache.Invalidate();
   SetAllDirty();  // while the frame's update runs, it does this one too
 }
 
 void UText::OnEnable() {
   Graphic::OnEnable();
-  m_TextCache.Invalidate();
+  _textCache.Invalidate();
   FontUpdateTrackerForUText::TrackText(*this);
 }
 
@@ -185,19 +185,19 @@ void UText::OnDisable() {
 void UText::OnDestroy() { GameObject::DestroyNow(_instMaterial.Get()); }
 
 void UText::OnFieldsChanged() {
-  m_FontData.Clamp();
+  _fontData.Clamp();
   Graphic::OnFieldsChanged();
 }
 
 void FontUpdateTrackerForUText::TrackText(UText& text) {
-  auto& tracked = Part<FontUpdateTrackerForUText>().s_Tracked;
+  auto& tracked = Part<FontUpdateTrackerForUText>()._tracked;
   if (tracked.empty()) Fonts::Instance().textureRebuilt.Add(&RebuildForFont);
   text._trackedAt = tracked.size();
   tracked.emplace_back(&text);
 }
 
 void FontUpdateTrackerForUText::UntrackText(UText& text) {
-  auto& tracked = Part<FontUpdateTrackerForUText>().s_Tracked;
+  auto& tracked = Part<FontUpdateTrackerForUText>()._tracked;
   const size_t place = std::exchange(text._trackedAt, UText::Untracked);
   if (place == UText::Untracked) return;
   if (UText* const last = tracked.back().Get(); last && last != &text) {
@@ -209,7 +209,7 @@ void FontUpdateTrackerForUText::UntrackText(UText& text) {
 }
 
 void FontUpdateTrackerForUText::RebuildForFont(Font& font) {
-  const auto tracked = Part<FontUpdateTrackerForUText>().s_Tracked;
+  const auto tracked = Part<FontUpdateTrackerForUText>()._tracked;
   for (const auto& text : tracked)
     if (text && text->font() == &font) text->FontTextureChanged();
 }

@@ -50,11 +50,11 @@ class UText : public engine::Graphic, public engine::LayoutSource {
  public:
   static void Fields(auto& f) {
     Graphic::Fields(f);
-    f("m_FontData", &UText::m_FontData);
-    f("m_Text", &UText::m_Text);
-    f("m_OutlineColor", &UText::m_OutlineColor);
-    f("m_OutlineWidth", &UText::m_OutlineWidth);
-    f("m_OutlineSoftness", &UText::m_OutlineSoftness);
+    f("m_FontData", &UText::_fontData);
+    f("m_Text", &UText::_text);
+    f("m_OutlineColor", &UText::_outlineColor);
+    f("m_OutlineWidth", &UText::_outlineWidth);
+    f("m_OutlineSoftness", &UText::_outlineSoftness);
   }
 
   struct ShaderConstantBuffer {
@@ -62,40 +62,40 @@ class UText : public engine::Graphic, public engine::LayoutSource {
                                            OutlineColor = "_OutlineColor";
   };
 
-  const std::string& text() const { return m_Text; }
+  const std::string& text() const { return _text; }
   void SetText(const std::string& value);
-  engine::Font* font() const { return m_FontData.font.Get(); }
+  engine::Font* font() const { return _fontData.font.Get(); }
   void SetFont(engine::Font* value);
 
-  int32_t fontSize() const { return m_FontData.fontSize; }
-  void SetFontSize(int32_t value) { Change(m_FontData.fontSize, value); }
-  engine::FontStyle fontStyle() const { return m_FontData.fontStyle; }
-  void SetFontStyle(engine::FontStyle value) { Change(m_FontData.fontStyle, value); }
-  bool supportRichText() const { return m_FontData.richText; }
-  void SetSupportRichText(bool value) { Change(m_FontData.richText, value); }
-  bool resizeTextForBestFit() const { return m_FontData.bestFit; }
-  void SetResizeTextForBestFit(bool value) { Change(m_FontData.bestFit, value); }
-  int32_t resizeTextMinSize() const { return m_FontData.minSize; }
-  void SetResizeTextMinSize(int32_t value) { Change(m_FontData.minSize, value); }
-  int32_t resizeTextMaxSize() const { return m_FontData.maxSize; }
-  void SetResizeTextMaxSize(int32_t value) { Change(m_FontData.maxSize, value); }
-  engine::TextAnchor alignment() const { return m_FontData.alignment; }
-  void SetAlignment(engine::TextAnchor value) { Change(m_FontData.alignment, value); }
-  bool alignByGeometry() const { return m_FontData.alignByGeometry; }
+  int32_t fontSize() const { return _fontData.fontSize; }
+  void SetFontSize(int32_t value) { Change(_fontData.fontSize, value); }
+  engine::FontStyle fontStyle() const { return _fontData.fontStyle; }
+  void SetFontStyle(engine::FontStyle value) { Change(_fontData.fontStyle, value); }
+  bool supportRichText() const { return _fontData.richText; }
+  void SetSupportRichText(bool value) { Change(_fontData.richText, value); }
+  bool resizeTextForBestFit() const { return _fontData.bestFit; }
+  void SetResizeTextForBestFit(bool value) { Change(_fontData.bestFit, value); }
+  int32_t resizeTextMinSize() const { return _fontData.minSize; }
+  void SetResizeTextMinSize(int32_t value) { Change(_fontData.minSize, value); }
+  int32_t resizeTextMaxSize() const { return _fontData.maxSize; }
+  void SetResizeTextMaxSize(int32_t value) { Change(_fontData.maxSize, value); }
+  engine::TextAnchor alignment() const { return _fontData.alignment; }
+  void SetAlignment(engine::TextAnchor value) { Change(_fontData.alignment, value); }
+  bool alignByGeometry() const { return _fontData.alignByGeometry; }
   void SetAlignByGeometry(bool value);
-  engine::HorizontalOverflow horizontalOverflow() const { return m_FontData.horizontalOverflow; }
-  void SetHorizontalOverflow(engine::HorizontalOverflow value) { Change(m_FontData.horizontalOverflow, value); }
-  engine::VerticalOverflow verticalOverflow() const { return m_FontData.verticalOverflow; }
-  void SetVerticalOverflow(engine::VerticalOverflow value) { Change(m_FontData.verticalOverflow, value); }
-  float lineSpacing() const { return m_FontData.lineSpacing; }
-  void SetLineSpacing(float value) { Change(m_FontData.lineSpacing, value); }
+  engine::HorizontalOverflow horizontalOverflow() const { return _fontData.horizontalOverflow; }
+  void SetHorizontalOverflow(engine::HorizontalOverflow value) { Change(_fontData.horizontalOverflow, value); }
+  engine::VerticalOverflow verticalOverflow() const { return _fontData.verticalOverflow; }
+  void SetVerticalOverflow(engine::VerticalOverflow value) { Change(_fontData.verticalOverflow, value); }
+  float lineSpacing() const { return _fontData.lineSpacing; }
+  void SetLineSpacing(float value) { Change(_fontData.lineSpacing, value); }
 
-  const engine::Color& outlineColor() const { return m_OutlineColor; }
+  const engine::Color& outlineColor() const { return _outlineColor; }
   void SetOutlineColor(const engine::Color& value);
   // Without a width the quads are those of the glyphs. They grow when they are built next.
-  float outlineWidth() const { return m_OutlineWidth; }
+  float outlineWidth() const { return _outlineWidth; }
   void SetOutlineWidth(float value);
-  int32_t outlineSoftness() const { return m_OutlineSoftness; }
+  int32_t outlineSoftness() const { return _outlineSoftness; }
   void SetOutlineSoftness(int32_t value);
   void OnOutlineValid();
 
@@ -107,8 +107,8 @@ class UText : public engine::Graphic, public engine::LayoutSource {
   static engine::Vector2 GetTextAnchorPivot(engine::TextAnchor anchor);
 
   engine::TextGenerationSettings GetGenerationSettings(engine::Vector2 extents) const;
-  engine::TextGenerator& cachedTextGenerator() { return m_TextCache; }
-  engine::TextGenerator& cachedTextGeneratorForLayout() const { return m_TextCacheForLayout; }
+  engine::TextGenerator& cachedTextGenerator() { return _textCache; }
+  engine::TextGenerator& cachedTextGeneratorForLayout() const { return _textCacheForLayout; }
   // Pixels of the generator for each unit of this element.
   float pixelsPerUnit() const;
   // Places on the font's texture are others now.
@@ -139,14 +139,14 @@ class UText : public engine::Graphic, public engine::LayoutSource {
   }
   engine::Material& WriteOutline(engine::Material& material) const;
 
-  UFontData m_FontData;
-  std::string m_Text;
-  engine::TextGenerator m_TextCache;
-  mutable engine::TextGenerator m_TextCacheForLayout;
-  engine::Color m_OutlineColor{1, 1, 1, 1};
-  float m_OutlineWidth = 1;
-  int32_t m_OutlineSoftness = 5;
-  bool m_DisableFontTextureRebuiltCallback = false;  // its own glyphs may be what the texture grows for
+  UFontData _fontData;
+  std::string _text;
+  engine::TextGenerator _textCache;
+  mutable engine::TextGenerator _textCacheForLayout;
+  engine::Color _outlineColor{1, 1, 1, 1};
+  float _outlineWidth = 1;
+  int32_t _outlineSoftness = 5;
+  bool _disableFontTextureRebuiltCallback = false;  // its own glyphs may be what the texture grows for
   friend class FontUpdateTrackerForUText;
   static constexpr size_t Untracked = size_t(-1);
   size_t _trackedAt = Untracked;  // long lists of texts are switched off together
@@ -161,7 +161,7 @@ class FontUpdateTrackerForUText {
   static void RebuildForFont(engine::Font& font);
 
  private:
-  std::vector<engine::Ref<UText>> s_Tracked;
+  std::vector<engine::Ref<UText>> _tracked;
 };
 
 }  // namespace ui

@@ -8,9 +8,9 @@
 namespace ui {
 
 void UILabelMultiLanguage::OnCreate() {
-  text = Owner().GetComponent<engine::Text>();
+  _text = Owner().GetComponent<engine::Text>();
   const auto& font = lanIndex != 0 ? core::KernelData::blod_font() : core::KernelData::font();
-  if (text && font) text->SetFont(font.Get());  // scripts may not have chosen one yet
+  if (_text && font) _text->SetFont(font.Get());  // scripts may not have chosen one yet
   UpdateContent();
 }
 
@@ -20,7 +20,7 @@ void UILabelMultiLanguage::UpdateContent() {
     const lua::Function translate = core::LuaScriptMgr::Instance().GetFunction("Language_Get_String");
     if (!translate) return;
     const auto words = translate.Call<std::optional<std::string>>(tid);
-    if (text && words) text->SetText(*words);
+    if (_text && words) _text->SetText(*words);
   });
 }
 

@@ -21,7 +21,7 @@ class UILabelMultiLanguage : public engine::Component {
   void OnCreate() override;
 
  private:
-  engine::Ref<engine::Text> text;
+  engine::Ref<engine::Text> _text;
 };
 
 }  // namespace ui

@@ -71,7 +71,7 @@ void DLCItem::Continue() {
 }
 void DLCItem::SetWaitFrame(int32_t frames) {
   _waitFrame = frames;
-  waitForFrame = std::min(waitForFrame, frames);
+  _waitForFrame = std::min(_waitForFrame, frames);
 }
 void DLCItem::SetSpeedLimit(float speed) {
   _speed = speed;
@@ -83,9 +83,9 @@ engine::Routine DLCItem::Run(std::shared_ptr<DLCItem> self) {
   Tell(std::exchange(self->_onSize, {}), self->_size);
   if (self->_loading) self->TellProgress(0);
   while (self->_loading) {
-    if (self->waitForFrame > 0) --self->waitForFrame;
+    if (self->_waitForFrame > 0) --self->_waitForFrame;
     if (!self->_stop) {
-      if (!self->_loader && self->waitForFrame <= 0) self->DLCDown();
+      if (!self->_loader && self->_waitForFrame <= 0) self->DLCDown();
       if (self->_loader) {
         const int64_t size = self->_loader->Update();
         if (self->_loader) self->TellProgress(self->_count + size);
@@ -102,7 +102,7 @@ void DLCItem::DLCDown() {
     return Finish(DLCUpdaterVIP::DLC_DownloadOK);
   }
   const GameResVerEntry& entry = _list[_next++];
-  waitForFrame = _waitFrame;
+  _waitForFrame = _waitFrame;
   std::string url, md5;
   GameUpdater::GetResDownloadInfo(entry.filePath, url, md5);
   GameVersionMgr::Instance().ForgetOutdated({entry});

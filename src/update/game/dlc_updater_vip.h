@@ -55,7 +55,7 @@ class DLCItem : public std::enable_shared_from_this<DLCItem> {
   std::vector<GameResVerEntry> _list;
   size_t _next = 0;
   int32_t _waitFrame = 0;
-  int32_t waitForFrame = 0;
+  int32_t _waitForFrame = 0;
   float _speed = 0;
   std::unique_ptr<SWDownloadFile> _loader;
   engine::RoutineHandle _routine;

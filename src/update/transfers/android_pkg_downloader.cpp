@@ -40,8 +40,8 @@ bool AndroidPkgDownloader::BeginDownload(const std::string& url, const std::stri
   if (!SetDownloadListener()) return false;
   const auto flag = [](bool value) { return value ? "true" : "false"; };
   using Helper = AndroidPkgDownloadHelper;
-  downloadId = std::to_string(++All().id);
-  engine::HostArguments arguments{downloadId,
+  _downloadId = std::to_string(++All().id);
+  engine::HostArguments arguments{_downloadId,
                                   saveSubDir,
                                   savefileName,
                                   url,
@@ -52,7 +52,7 @@ bool AndroidPkgDownloader::BeginDownload(const std::string& url, const std::stri
                                   Helper::GetDownloadFailNotiDesc()};
   for (const char* key : {"Downloading", "Finish", "FinishInfo", "Fail", "Pause", "PauseNormal", "NoWifi", "NoNetwork"})
     arguments.push_back(TPHelper::I18NGetContent(key));
-  All().pkgDownloadInfo = PkgDownloadInfo{.id = downloadId, .allowInternet = allowInternet};
+  All().pkgDownloadInfo = PkgDownloadInfo{.id = _downloadId, .allowInternet = allowInternet};
   return Ask("SdkManager.startDownloadBBPkg", arguments,
              "[PkgDownloader] call SdkManager.startDownloadBBPkg Parms({0}) failed：{1}");
 }
@@ -93,7 +93,7 @@ float AndroidPkgDownloader::GetProgress() {
 
 void AndroidPkgDownloader::ToggleDownload(bool isContinue) {
   if (!All().pkgDownloadInfo) return;
-  Ask("SdkManager.toggleDownloadBBPkg", {downloadId, isContinue ? "1" : "2", "false"},
+  Ask("SdkManager.toggleDownloadBBPkg", {_downloadId, isContinue ? "1" : "2", "false"},
       "[PkgDownloader] call SdkManager.toggleDownloadBBPkg parm({0}) fail:{1}");
 }
 
@@ -107,7 +107,7 @@ std::string AndroidPkgDownloader::GetFailMsg() {
 }
 
 void AndroidPkgDownloader::CancelNotiction() {
-  Ask("SdkManager.cancelDownloadNotion", {downloadId},
+  Ask("SdkManager.cancelDownloadNotion", {_downloadId},
       "[PkgDownloader] call SdkManager.cancelDownloadNotion parm({0}) fail:{1}");
 }
 

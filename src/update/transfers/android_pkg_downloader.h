@@ -50,7 +50,7 @@ class AndroidPkgDownloader final : public IPkgDownloader {
   static Shared& All();
   static bool Ask(const char* method, const engine::HostArguments& arguments, const char* failure);
 
-  std::string downloadId;
+  std::string _downloadId;
 };
 
 }  // namespace update

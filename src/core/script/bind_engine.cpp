@@ -58,7 +58,8 @@ void BindEngine(lua::Registry& r) {
   r.cls<engine::Camera, Component>("Engine.Camera").members<&engine::Camera::orthographicSize>();
   r.cls<engine::ParticleSystem, Component>("Engine.ParticleSystem");
   using engine::Animator;
-  r.cls<Animator, Component>("Engine.Animator").members<&Animator::speed, &Animator::SetTrigger, &Animator::ResetTrigger>();
+  r.cls<Animator, Component>("Engine.Animator")
+      .members<&Animator::speed, &Animator::SetTrigger, &Animator::ResetTrigger>();
   r.cls<engine::ComponentType>("Engine.ComponentType").prop<&engine::ComponentType::name>("Name");
   r.cls<engine::RoutineHandle>("Engine.Routine");
   r.cls<engine::HttpRequest>("Engine.WebRequest");

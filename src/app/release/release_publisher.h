@@ -2,8 +2,8 @@
 // package brings along when it is installed. Published again over the same folder, only what has changed gets a new
 // build number, and so only that is downloaded by those who have the older release.
 //
-//   SITE/config.txt                 which release each version of the application gets
-//   SITE/kernel.json                the kernel configuration
+//   SITE/config.txt                 which target each version of the application gets
+//   SITE/kernel.json                the kernel configuration of all targets
 //   SITE/TARGET/res/A/B_12.ab       every file under its path and the build number of its latest change
 //   SITE/TARGET/res/.../DriverVersion.txt      the boot files
 //   SITE/TARGET/pkg/up_c_3_10000.zip           an update in one piece
@@ -44,9 +44,8 @@ class ReleaseError : public std::runtime_error {
   using std::runtime_error::runtime_error;
 };
 
-// `content` holds the files by their resource paths, and may have a levels.txt. Throws ReleaseError, and
-// PackError for a mistake in there. Players may download meanwhile: the lists
-// that name new files are replaced last.
+// `content` holds the files by their resource paths, and may have a levels.txt. Throws ReleaseError, and PackError for a
+// mistake in there. Players may download meanwhile: the lists that name new files are replaced last.
 ReleaseSummary PublishRelease(const std::filesystem::path& content, const std::filesystem::path& site,
                               const ReleaseOptions& options);
 

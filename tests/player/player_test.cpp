@@ -38,6 +38,8 @@ TEST_F(PlayerProgram, AScriptErrorEndsItWithAMessage) {
       {"return {start = function() GameEngine.ResourcesNS.ResourcesManager.instance:Load('none', nil, function()\n error('none') "
        "end) end}", "game/launcher:2: none"},
       {"return {start = function() Frame.Update:Add(function()\n error('later') end) end}", "game/launcher:2: later"},
+      {"return {start = function() Engine.GameObject.Destroy(Plugins.Utils.BaseNativeProxy.Instance.gameObject) end}",
+       "own object has been destroyed"},
   };
   for (const auto& [script, message] : cases) {
     Launcher(script);
@@ -135,6 +137,11 @@ TEST_F(PlayerProgram, AGameTouchesItsOwnScreens) {
   const auto played = Play(game + " --frames 300");
   EXPECT_EQ(played.exitCode, 0);
   EXPECT_EQ(played.output, "open\n");
+}
+
+TEST_F(PlayerProgram, ShowsTheScriptsLastWords) {
+  Launcher("Game.main = {on_destroy = function() print('bye') end}  return {start = function() end}");
+  EXPECT_EQ(Play(game + " --frames 1").output, "bye\n");
 }
 
 TEST_F(PlayerProgram, GoesOnWhenAScriptClosesTheScripts) {

@@ -54,9 +54,12 @@ TEST_F(PlayerProgram, MistakesComeWithTheScriptsPlace) {
   Launcher("return {start = function()\n"
            "Halvent.HalventEngine.Utils.HttpRequest.Get('http://127.0.0.1:1/x', function() Plugins.Utils.BaseNativeProxy.Exit() end)\n"
            "Engine.GameObject.New('a'):AddComponent('Box2DBody'):ReplaceFixtures(nil)\n"
+           "GameEngine.ResourcesNS.ResourcesManager.instance:Load('lost', nil, nil)\n"
+           "GameEngine.ResourcesNS.SpriteManagerII.Instance:LoadSprite('Lost', 'x', function() end)\n"
            "end}");
   const std::string output = Play(game).output;
-  for (const char* mistake : {"ReplaceFixtures[^\n]*\n  at game/launcher:3: ", "download failed[^\n]*\n  at game/launcher:2: "})
+  for (const char* mistake : {"ReplaceFixtures[^\n]*\n  at game/launcher:3: ", "download failed[^\n]*\n  at game/launcher:2: ",
+                              " lost.ab not in[^\n]*\n  at game/launcher:4: ", "/Lost.ab not in[^\n]*\n  at game/launcher:5: "})
     EXPECT_TRUE(std::regex_search(output, std::regex(mistake))) << output;
 }
 

@@ -86,6 +86,12 @@ std::string AskHost(const char* name, const std::string& argsJson = "") {
   }
 }
 
+// These services are made once more at their next use.
+template <class... Service>
+void BeginAnew() {
+  (engine::CurrentParts().Take<Service>(), ...);
+}
+
 void LogEvent(const char* name) { platform_sdk::QVSDKTool::Instance().LogTLogEvent(std::string(name)); }
 
 void ShowTaskProgress(GameLoadingTaskType task, float progress) {
@@ -439,14 +445,9 @@ void UMain::EndServicesOfScripts() {
   GameLogger::SetFilterState(true);
   terrain::MapStudio::ClearAllEnv();
   terrain::MapStudio::ClearTexPhase();
-  const auto forget = []<class... Service>(std::type_identity<Service>...) {
-    (engine::CurrentParts().Take<Service>(), ...);
-  };
-  forget(std::type_identity<animation_fx_sound::PlayableAnimatorResHelper>(),
-         std::type_identity<net::ApmSystemHelper>(), std::type_identity<net::SocketClient>(),
-         std::type_identity<resources::ResourcesManager>(), std::type_identity<resources::SpriteManagerII>(),
-         std::type_identity<terrain::GridSceneCtrl>(), std::type_identity<terrain::MapStudio>(),
-         std::type_identity<ui::ScreenCaptureHelper>(), std::type_identity<ui::TouchSceneHelper>());
+  BeginAnew<animation_fx_sound::PlayableAnimatorResHelper, net::ApmSystemHelper, net::SocketClient,
+            resources::ResourcesManager, resources::SpriteManagerII, terrain::GridSceneCtrl, terrain::MapStudio,
+            ui::ScreenCaptureHelper, ui::TouchSceneHelper>();
   render::PZTGlobalSetPass::Reset();
 }
 

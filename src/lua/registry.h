@@ -169,7 +169,7 @@ class Registry {
     record.path = TypeOf<E>().path = std::move(path);
     for (const auto& [name, value] : values) record.constants[name] = double(value);
   }
-  // All values, under their own names; they lie between -8 and 63.
+  // All values, under their own names; they lie between -8 and 64.
   template <class E>
   void enumeration(std::string path) {
     ClassRecord& record = _classes.emplace_back();

@@ -86,7 +86,10 @@ class ScreenDrawLine : public engine::Component {
   }
 
   // Whatever was stored, all boards begin with the same brush.
-  void OnFieldsChanged() override { width = UsualWidth; }
+  void OnFieldsChanged() override {
+    if (!_hasBegun) width = UsualWidth;
+  }
+  void OnCreate() override { _hasBegun = true; }
   void OnDestroy() override { Dispose(); }
 
  private:
@@ -124,6 +127,7 @@ class ScreenDrawLine : public engine::Component {
   size_t _drawnLines = 0;    // these are in the texture
   bool _startsAnew = false;  // the texture shows what is no longer there,
   bool _isHidden = false;    // and goes on showing it until the new picture, which takes several frames, is whole
+  bool _hasBegun = false;
   engine::Ref<engine::RenderTarget> _highResRT;
 
   // What is being drawn: shapes that one call can draw, the brush of their last one, and the corners of half a circle.

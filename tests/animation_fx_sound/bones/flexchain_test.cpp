@@ -72,6 +72,45 @@ TEST_F(Tail, FollowsWhatTheAnimationMakesOfItInTheSameFrame) {
   EXPECT_EQ(pose.seen, Quaternion()) << "bones start from their first pose, not from where they swung";
 }
 
+TEST_F(Tail, KeepsAPoseThatCameBeforeTheFrame) {
+  chain.m_Stiffness = 1;
+  game.Frames(2);
+  bones[0]->SetLocalEulerAngles({0, 0, 90});  // as in the fixed steps
+  game.Frames(3);
+  ExpectNear(End(), {2, 0, 0});
+  chain.m_Stiffness = 0;
+  chain.m_Force = {0, 0.2f, 0};
+  chain.UpdateParameters();
+  game.RunFor(1);
+  EXPECT_GT(End().y, 0.2f);
+  chain.SetEnabled(false);
+  ExpectNear(End(), {2, 0, 0});
+}
+
+TEST_F(Tail, TurnsItsBonesTowardsEachOtherInAMirroredModelToo) {
+  chain.m_Force = {0.2f, 0, 0};
+  for (const Vector3 size : {Vector3{1, 1, 1}, Vector3{-1, 1, 1}, Vector3{2, -2, 2}})
+    for (const float degrees : {0.0f, 30.0f}) {
+      SCOPED_TRACE(size.x + degrees);
+      model.localScale = size;
+      model.SetLocalEulerAngles({0, 0, degrees});
+      game.RunFor(1);
+      EXPECT_NE(bones[0]->localRotation, Quaternion());
+      for (int i : {0, 1}) ExpectNear(bones[i]->TransformPoint({0, -1, 0}), bones[i + 1]->Position());
+    }
+}
+
+TEST_F(Tail, GrowsOutOfNothing) {
+  chain.m_EndLength = 1;
+  for (int i = 0; i < 2; ++i) {
+    model.localScale = {};
+    game.Frames(2);
+    model.localScale = {1, 1, 1};
+    game.RunFor(1);
+    ExpectNear(bones[2]->TransformPoint({0, -1, 0}), {0, -3, 0});
+  }
+}
+
 TEST_F(Tail, GravityPullsExceptAlongTheFirstPose) {
   chain.m_Gravity = {0, -0.1f, 0};
   game.RunFor(1);

@@ -155,9 +155,7 @@ void FlexchainV2::OnEnable() {
   ResetParticlesPosition();
 }
 
-// Bones that no animation moves start from the same pose each time, not from where they swung.
 void FlexchainV2::OnFrame() {
-  if (_weight > 0) InitTransforms(false);
   if (_isFlat && GetTransform().LossyScale().x != 0) SetupParticles();
   _hasFramePassed = true;
   RotateModelDamping();
@@ -199,6 +197,10 @@ void FlexchainV2::OnLateFrame() {
         particle.m_AppliedPosition = bone->localPosition;
         particle.m_AppliedRotation = bone->localRotation;
       }
+  // Animations start from their own pose, not from where the bones swung: some come with the fixed steps already.
+  engine::Player::Post([weak = std::weak_ptr(_self)] {
+    if (const auto self = weak.lock()) self->InitTransforms(false);
+  });
 }
 
 void FlexchainV2::Prepare() {

@@ -3,6 +3,7 @@
 // settings call `UpdateParameters`, or `SetupParticles` when roots, exclusions or tips are others.
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "animation_fx_sound/bones/flexchain_colliders.h"
@@ -125,6 +126,7 @@ class FlexchainV2 : public engine::Component {
   void Constrain(ParticleTree& tree, float steps);
   static void ApplyParticlesToTransforms(ParticleTree& tree);
 
+  const std::shared_ptr<FlexchainV2> _self{this, [](auto*) {}};  // owns nothing; posted calls see whether it lives
   std::vector<ParticleTree> _particleTrees;
   std::vector<engine::Ref<FlexchainColliderBaseV2>> _effectiveColliders;
   engine::Vector3 _objectMove, _objectPrevPosition;  // since the last frame

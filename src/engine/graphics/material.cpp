@@ -7,6 +7,10 @@
 
 namespace engine {
 
+template class AssetOf<Shader>;
+
+template class AssetOf<Material>;
+
 Material::Material(const Material& original)
     : AssetOf(), shader(original.shader), renderQueue(original.renderQueue), keywords(original.keywords),
       properties(original.properties) {}

@@ -29,6 +29,7 @@ class Shader : public AssetOf<Shader> {
   // Among those in memory; the newest of equal names.
   static Shader* Find(std::string_view name) { return Assets::Find<Shader>(name); }
 };
+extern template class AssetOf<Shader>;
 
 class Material : public AssetOf<Material> {
  public:
@@ -56,5 +57,6 @@ class Material : public AssetOf<Material> {
   Json Save(JsonAllocator& allocator, RefCodec& refs) const override;
   void Link(const Json& fields, RefCodec& refs) override;
 };
+extern template class AssetOf<Material>;
 
 }  // namespace engine

@@ -152,7 +152,7 @@ void ToLuaModule::Destroy() {
   updateBindMgr() = false;
   animation_fx_sound::SoundManager::Destroy();
   Tell("Game.main.on_destroy");
-  resources::ShaderMgr::instance().Destroy();
+  if (auto* const shaders = engine::CurrentParts().Find<resources::ShaderMgr>()) shaders->Destroy();
   core::EventDispatcher::RemoveAllEventLuaListener();
   resources::ResLoadAndInstHelper::Instance().Clear();
   net::SocketClient::Instance().Destroy();

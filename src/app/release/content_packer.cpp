@@ -30,6 +30,8 @@ constexpr std::string_view Atlases = "UI/Atlas/Asset/";
 
 std::string StemOf(const std::string& file) { return fs::path(file).stem().string(); }
 
+bool IsVideo(std::string_view file) { return file.ends_with(".mp4") || file.ends_with(".m4v"); }
+
 // Left, bottom, right, top: what lies beside the columns and rows in the middle that are all alike, and so may be
 // stretched.
 engine::Vector4 BorderOf(const engine::Image& image) {
@@ -54,6 +56,10 @@ engine::Vector4 BorderOf(const engine::Image& image) {
 class Content {
  public:
   void Add(const fs::path& folder, const std::string& file) {
+    if (IsVideo(file)) {
+      _videos[file] = folder / file;
+      return;
+    }
     std::string error;
     auto bytes = engine::ReadFile(folder / file, &error);
     if (!bytes) Fail(file, error);
@@ -69,23 +75,27 @@ class Content {
     const auto [known, isNew] = _files.emplace(resource, file);
     if (!isNew) Fail(file, "assets/" + known->second + " is the resource " + resource + " already");
 
+    const bool isInAtlas = path.starts_with(Atlases) && slash > Atlases.size();
+    const std::string atlasOrPath = isInAtlas ? path.substr(0, slash - 1) : path;
     if (extension == ".png" || extension == ".jpg" || extension == ".jpeg") {
       auto image = engine::DecodeImage(*bytes);
       if (!image) Fail(file, "no picture, or a damaged one");
       const engine::Rect whole{0, 0, float(image->width), float(image->height)};
-      const bool isInAtlas = path.starts_with(Atlases) && slash > Atlases.size();
       const engine::Vector4 border = BorderOf(*image);
-      BundleWriter& bundle = Bundle(isInAtlas ? path.substr(0, slash - 1) : path);
+      BundleWriter& bundle = Bundle(atlasOrPath);
       bundle.Texture(name, std::move(*image)).Sprite(name, name, whole);
       const auto isSprite = [](const engine::Object* o) { return dynamic_cast<const engine::Sprite*>(o) != nullptr; };
       dynamic_cast<engine::Sprite&>(*bundle.Find(name, isSprite)).border = border;
     } else if (extension == ".prefab" || extension == ".asset") {
+      std::unique_ptr<PrefabText> text;
       try {
-        _prefabs.push_back({file, path, std::make_unique<PrefabText>(name, *bytes, extension == ".prefab")});
+        text = std::make_unique<PrefabText>(name, *bytes, extension == ".prefab");
       } catch (const std::invalid_argument& mistake) {
         FailInside(file, mistake);
       }
-      Bundle(path).Add(name, _prefabs.back().text->asset->Served());
+      const std::string& holder = text->asset->Kind() == engine::Sprite::KindName ? atlasOrPath : path;
+      Bundle(holder).Add(name, text->asset->Served());
+      _prefabs.push_back({file, holder, std::move(text)});
     } else if (extension == ".ttf" || extension == ".otf") {
       Bundle(path).Font(name, std::move(*bytes));
     } else {
@@ -128,6 +138,10 @@ class Content {
 
   void Save(const fs::path& package) const {
     for (const auto& [path, bundle] : _bundles) Save(bundle, package / (path + ".ab"));
+    for (const auto& [path, source] : _videos) {
+      fs::create_directories((package / path).parent_path());
+      fs::copy_file(source, package / path, fs::copy_options::overwrite_existing);
+    }
     const auto save = [&](std::string_view table, const core::TextLists& lists) {
       Save(BundleWriter("table").Text("table", core::WriteNrbf(lists)), package / update::TPHelper::GetTPPath(table));
     };
@@ -161,6 +175,7 @@ class Content {
   }
 
   std::map<std::string, std::string> _files;  // by resource
+  std::map<std::string, fs::path> _videos;
   Bundles _bundles;
   std::vector<Prefab> _prefabs;
   core::TextLists _needs;
@@ -178,7 +193,8 @@ void PackContent(const std::vector<fs::path>& folders, const fs::path& package) 
       const std::string file = entry->path().lexically_relative(folder).generic_string();
       const size_t name = file.rfind('/') + 1;  // 0 without a folder
       if (file[name] == '.' || file == SoundFolder) entry.disable_recursion_pending();
-      else if (entry->is_regular_file()) own[file.substr(0, file.find('.', name))][file] = folder;
+      else if (entry->is_regular_file())
+        own[IsVideo(file) ? file : file.substr(0, file.find('.', name))][file] = folder;
     }
     for (auto& [bundle, files] : own) bundles[bundle] = std::move(files);
   }

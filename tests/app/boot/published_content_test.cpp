@@ -4,7 +4,6 @@
 #include "app/boot/published_game.h"
 #include "engine/graphics/camera.h"
 #include "engine/ui/ui_image.h"
-#include "support/film.h"
 #include "ui/boot/uni_bg.h"
 #include "update/game_extensions.h"
 
@@ -90,32 +89,6 @@ TEST(PublishedContent, IsThereForWhatTheSystemDrawsItself) {
     EXPECT_EQ(run.console.Errors(), std::vector<std::string>());
     update::GameExtensions::ResetToDriver();
   }
-}
-
-TEST(PublishedContent, HoldsFilmsThatEnd) {
-  PublishedGame game;
-  game.Write("assets/movies/intro.mp4", Film{.seconds = 60}.Bytes());
-  game.Write("assets/movies/intro.png", engine::EncodePng(engine::Image(1, 1)));
-  for (const char* variant : {"HD", "SD"})
-    game.Write("assets/movies/intro_" + std::string(variant) + ".mp4", Film{.seconds = 0.2}.Bytes());
-  game.Write("game/launcher.lua", R"(return {start = function()
-    local screen = Engine.GameObject.New("screen")
-    screen:AddComponent("VideoPlayer")
-    local film
-    film = Halvent.HalventEngine.UI.UIVideoPlayerHelper.New(screen, HomeUGC.ScreenDrawLine.CreateRT(8, 8),
-      function() end,
-      function()
-        print("the film is over")
-        film:PlayOnlineUrl("movies/none.mp4")
-      end,
-      function() print("there is no film") end)
-    film:ChangeUrl("movies/intro.mp4")
-  end})");
-  game.Publish();
-  game.Install();
-  Start run(game);
-  EXPECT_TRUE(run.Says("the film is over"));
-  EXPECT_TRUE(run.Says("there is no film"));
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "app/boot/code_module.h"
 #include "app/xor_code.h"
 #include "engine/file_io.h"
 
@@ -52,7 +53,15 @@ class Arguments {
     if (!name) return std::nullopt;
     const auto file = engine::ReadFile(*name);
     const auto key = file ? app::XorCode::FromBytes(*file) : std::nullopt;
-    if (!key) throw UsageError("the key file is missing or no key");
+    if (!key) throw UsageError(*name + " is missing or no key");
+    return key;
+  }
+  // By which players know the game's code: see app/boot/code_module.h.
+  std::optional<std::string> CodeKey() const {
+    const auto name = Get("code-key");
+    if (!name) return std::nullopt;
+    auto key = engine::ReadFile(*name);
+    if (!key || !app::CodeModule::IsKey(*key)) throw UsageError(*name + " is missing or no public key");
     return key;
   }
 

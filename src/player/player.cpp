@@ -1,15 +1,13 @@
 // The headless player. It publishes a game folder as a release on this machine, installs the application when it isn't
 // yet, and starts it as a phone would: the boot fetches what is new, and the game's "game/launcher" takes over.
 //
-//   player GAME [--frames N] [--data FOLDER] [--key FILE] [--reports ADDRESS] [--code-key FILE]
+//   player GAME [--frames N] [--data FOLDER] [--key FILE] [--reports ADDRESS] [--code-key FILE] [--quality hd]
 //   player --package FOLDER ...      an application package that finds its site by itself
 //
 // With --frames the game's clock runs as fast as the machine can, and the game ends by itself; without, it runs in real
 // time until it is interrupted. While an answer of the network is awaited, or a connection stands, a frame takes its
 // time in both. A script error ends it with a message and exit code 1, and so does a start that can't go on.
-#include <fcntl.h>
 #include <poll.h>
-#include <sys/file.h>
 #include <unistd.h>
 
 #include <charconv>
@@ -34,6 +32,7 @@
 #include "net/crash_report_init.h"
 #include "net/socket_client.h"
 #include "player/arguments.h"
+#include "player/folder_lock.h"
 #include "player/site_server.h"
 #include "ui/boot/uconfirm_view.h"
 #include "update/transfers/download_threads.h"
@@ -173,35 +172,32 @@ bool AwaitsTheNetwork() {
          (downloads && downloads->IsBusy());
 }
 
-// Two players in one folder would undo each other's work. Held until the process ends.
-void Reserve(const fs::path& data) {
-  fs::create_directories(data);
-  const int file = ::open((data / "lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
-  if (file < 0 || ::flock(file, LOCK_EX | LOCK_NB) != 0)
-    throw std::runtime_error("another player uses " + data.string());
-}
-
 int Play(const Arguments& arguments) {
   const fs::path data = arguments.Get("data").value_or("play");
   const std::optional<long> frames = Frames(arguments);
   const std::optional<app::XorCode> key = arguments.Key();
+  const std::optional<std::string> codeKey = arguments.CodeKey();
+  const std::string quality = arguments.Get("quality").value_or("sd");
+  if (quality != "sd" && quality != "hd") throw UsageError("--quality wants sd or hd");
   std::optional<std::string> package = arguments.Get("package");
   if (arguments.plain.size() != (package ? 0 : 1)) throw UsageError("which game?");
   if (package && !fs::is_directory(*package)) throw UsageError(*package + " is no folder");
   if (!package && !fs::is_directory(arguments.plain[0])) throw UsageError(arguments.plain[0] + " is no folder");
-  Reserve(data);
+  if (!ReserveFolder(data)) throw std::runtime_error("another player uses " + data.string());
   engine::Console::SetOutput(&Tell);
   std::optional<Published> published;
   if (!package) package = published.emplace(arguments.plain[0], data, key).package;
 
   engine::Player player({data / "persistent", *package});
-  engine::Phone::Connect();
+  engine::Phone& phone = engine::Phone::Connect();
+  if (const std::string version = app::PackagedVersion(*package); !version.empty()) phone.versionName = version;
+  engine::Part<engine::Device>().supportsAstc = quality == "hd";
   engine::Console::SetOutput([](engine::LogType, std::string_view) {});
   core::PathUtils::SABasePath();  // warns of where the package lies
   engine::Console::SetOutput(&Tell);
   app::ConnectServices();
   app::XorCode::Setting() = key;
-  if (const auto file = arguments.Get("code-key")) app::CodeModule::publicKey() = engine::ReadFile(*file).value_or("");
+  app::CodeModule::publicKey() = codeKey.value_or("");
   if (!net::ApmSystem::SetAddress(arguments.Get("reports").value_or("")))
     throw UsageError("reports go to an https address");
   net::CrashReportInit::Init();
@@ -255,11 +251,12 @@ int main(int count, char** words) {
   std::signal(SIGINT, Interrupt);
   std::signal(SIGTERM, Interrupt);
   try {
-    return Play(Arguments(count, words, {"frames", "data", "key", "reports", "code-key", "package"}));
+    return Play(Arguments(count, words, {"frames", "data", "key", "reports", "code-key", "quality", "package"}));
   } catch (const UsageError& error) {
     std::cerr
         << error.what()
         << "\nusage: player GAME [--frames N] [--data FOLDER] [--key FILE] [--reports ADDRESS] [--code-key FILE]\n"
+        << "              [--quality hd]\n"
         << "       player --package FOLDER ...\n";
   } catch (const app::PackError& error) {
     std::cerr << error.what() << "\n";

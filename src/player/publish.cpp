@@ -1,10 +1,10 @@
 // Publishes a game folder for players: see release_publisher.h for what a site holds.
 //
 //   publish GAME SITE --url ADDRESS [--version 1.2.0] [--target NAME] [--backup HOST]... [--archive yes]
-//           [--kernel FILE] [--key FILE] [--package FOLDER]
+//           [--for VERSIONS] [--kernel FILE] [--key FILE] [--code-key FILE] [--package FOLDER]
 //
 // With --package it also writes the application package that an installation begins with. Without --version it stays
-// with the one that the site has.
+// with the one that the site has. Without --for and --kernel, config.txt and kernel.json stay as they are.
 #include <algorithm>
 #include <filesystem>
 #include <iostream>
@@ -14,12 +14,30 @@
 #include "app/script_hash.h"
 #include "core/kernel_data.h"
 #include "engine/console.h"
+#include "engine/content/asset_bundle.h"
 #include "engine/player.h"
 #include "player/arguments.h"
+#include "player/folder_lock.h"
 
 namespace {
 
 namespace fs = std::filesystem;
+
+// Players who get it by an update run nothing else.
+void CheckCode(const fs::path& content, const std::optional<std::string>& key) {
+  auto* const bundle = engine::AssetBundle::Open(content / "Vesk/Code/Brelmont.ab");
+  if (!bundle) return;
+  const auto* const signature = bundle->Load<engine::TextAsset>("signature");
+  if (!key) {
+    std::cerr << "the game's code " << (signature ? "isn't checked" : "has no signature")
+              << ": players won't load it from an update unless their key vouches for it. --code-key checks that\n";
+    return;
+  }
+  app::CodeModule::publicKey() = *key;
+  const auto* const code = bundle->Load<engine::TextAsset>(bundle->AssetNames().back());
+  if (!code || !signature || !app::CodeModule::IsSigned(code->Bytes(), signature->Bytes()))
+    throw std::runtime_error("assets/Vesk/Code/Brelmont.so has no signature of that key: players wouldn't load it");
+}
 
 void Publish(const Arguments& arguments) {
   if (arguments.plain.size() != 2 || arguments.plain[1].empty()) throw UsageError("which game, and where to?");
@@ -37,7 +55,7 @@ void Publish(const Arguments& arguments) {
   if (release.baseUrl.empty()) throw UsageError("--url wants the site's address");
   release.backups = arguments.All("backup");
   release.target = arguments.Get("target").value_or(release.target);
-  release.version = arguments.Get("version").value_or(app::PublishedVersion(site, release));
+  release.audience = arguments.Get("for").value_or("");
   const std::string archive = arguments.Get("archive").value_or("no");
   if (archive != "yes" && archive != "no") throw UsageError("--archive wants yes or no");
   release.updatePackage = archive == "yes";
@@ -50,14 +68,24 @@ void Publish(const Arguments& arguments) {
     release.kernelConfig = *config;
   }
 
+  const std::optional<std::string> codeKey = arguments.CodeKey();
+
+  if (!ReserveFolder(site)) {
+    std::cout << "waiting for who else publishes to " << site.string() << std::endl;
+    ReserveFolder(site, true);
+  }
+  release.version = arguments.Get("version").value_or(app::PublishedVersion(site, release));
   const fs::path content = site / ".content";
   fs::remove_all(content);
   app::PackGame(game, content, {.scramble = arguments.Key(), .screens = BOOT_SCREENS});
+  CheckCode(content, codeKey);
   const app::ReleaseSummary summary = app::PublishRelease(content, site, release);
   fs::remove_all(content);
   std::cout << "release " << release.version << "." << summary.build << ": " << summary.changed << " new files";
   if (!summary.package.empty()) std::cout << ", " << summary.package;
   std::cout << "\n";
+  if (!summary.isOffered)
+    std::cout << "config.txt leads no player to " << release.target << ": --for 1.3.0 would, for that version\n";
   if (const auto package = arguments.Get("package"))
     app::MakeApplicationPackage(site, *package, release);
 }
@@ -70,12 +98,15 @@ int main(int count, char** words) {
       if (type != engine::LogType::Log) std::cerr << text << "\n";
     });
     engine::Player player({.persistentPath = fs::temp_directory_path() / "publish"});
-    Publish(Arguments(count, words, {"url", "version", "target", "backup", "archive", "kernel", "key", "package"}));
+    Publish(
+        Arguments(count, words,
+                  {"url", "version", "target", "backup", "archive", "for", "kernel", "key", "code-key", "package"}));
     return 0;
   } catch (const UsageError& error) {
     std::cerr << error.what()
               << "\nusage: publish GAME SITE --url ADDRESS [--version 1.2.0] [--target NAME] [--backup HOST]... "
-              << "[--archive yes] [--kernel FILE] [--key FILE] [--package FOLDER]\n";
+              << "[--archive yes]\n"
+              << "       [--for VERSIONS] [--kernel FILE] [--key FILE] [--code-key FILE] [--package FOLDER]\n";
     return 2;
   } catch (const std::exception& error) {
     std::cerr << error.what() << "\n";

@@ -31,6 +31,7 @@ TEST_F(PlayerProgram, AScriptErrorEndsItWithAMessage) {
   const std::tuple<const char*, const char*> cases[] = {
       {"error('no luck')", "game/launcher:1: no luck"},
       {"return {start = function( end}", "game/launcher.lua:1: "},
+      {"\033LJ compiled", "game/launcher.lua: "},
       {"return {}", "\"start\""},
       {"", "game/launcher must return a table"},
       {"return {start = function() GameEngine.Utils.EventDispatcher.AddEventLuaListener('x', function()\n error('heard') end) "
@@ -142,6 +143,45 @@ TEST_F(PlayerProgram, GoesOnWhenAScriptClosesTheScripts) {
   const auto played = Play(game + " --frames 300");
   EXPECT_EQ(played.exitCode, 0) << played.output;
   EXPECT_NE(played.output.find("closed"), std::string::npos);
+}
+
+TEST_F(PlayerProgram, PublishesOneReleaseAfterTheOther) {
+  Launcher("return {start = function() print('hello') end}");
+  const std::string site = (folder.path / "site").string(), app = (folder.path / "app").string();
+  ContentServer server;
+  server.ServeFolder(site);
+  const std::string publish = PUBLISH + (" " + game) + " " + site + " --url " + server.Url() + " --version 1.2.0 --archive yes";
+  for (const char* text : {"one", "two"}) {
+    Write("assets/a.txt", text);
+    const auto both = Execute("sh", "-c '" + publish + " & " + publish + " --package " + app + "; r=$?; wait $! && exit $r'");
+    EXPECT_EQ(both.exitCode, 0) << both.output;
+    EXPECT_NE(both.output.find(": 0 new files"), std::string::npos) << both.output;
+  }
+  const auto played = Play("--frames 1 --package " + app);
+  EXPECT_EQ(played.output, "hello\n");
+  EXPECT_NE(engine::ReadFile(folder.path / "data/persistent/res/VeskThemePark/mmo/GameVersion_local.txt")->find("#version,10200"), std::string::npos);
+}
+
+// Players would be locked out by it.
+TEST_F(PlayerProgram, PublishesNoCodeThatPlayersRefuse) {
+  Launcher("return {start = function() print('hello') end}");
+  Write("assets/Vesk/Code/Brelmont.so", "code");
+  const std::string key = (folder.path / "public.pem").string(), publish = game + " " + (folder.path / "site").string() + " --url http://a.com";
+  const auto unchecked = Execute(PUBLISH, publish);
+  EXPECT_EQ(unchecked.exitCode, 0);
+  EXPECT_NE(unchecked.output.find("has no signature: players won't load it"), std::string::npos) << unchecked.output;
+  const auto withoutKey = Execute(PUBLISH, publish + " --code-key " + key);
+  EXPECT_EQ(withoutKey.exitCode, 2);
+  EXPECT_NE(withoutKey.output.find(key), std::string::npos) << withoutKey.output;
+  EXPECT_NE(Play(game + " --code-key " + key).output.find(key), std::string::npos);
+  Execute("openssl", "genpkey -algorithm ed25519 -out " + key + ".private");
+  Execute("openssl", "pkey -in " + key + ".private -pubout -out " + key);
+  Write("assets/Vesk/Code/Brelmont.signature.bin", "forged");
+  EXPECT_EQ(Execute(PUBLISH, publish + " --code-key " + key).exitCode, 1);
+  Execute("openssl", "pkeyutl -sign -rawin -inkey " + key + ".private -in " + game + "/assets/Vesk/Code/Brelmont.so -out " + game +
+                     "/assets/Vesk/Code/Brelmont.signature.bin");
+  const auto sound = Execute(PUBLISH, publish + " --code-key " + key);
+  EXPECT_EQ(sound.exitCode, 0) << sound.output;
 }
 
 TEST_F(PlayerProgram, WrongArgumentsAreExplained) {

@@ -55,9 +55,8 @@ class PlayableAnimator : public PlayablePlayer {
   void SetTrigger(std::string_view parameter) { SetParameter(parameter, 1); }
   void SetBool(std::string_view parameter, bool value) { SetParameter(parameter, value); }
   void SetInt(std::string_view parameter, int32_t value) { SetParameter(parameter, float(value)); }
-  void SetFloat(std::string_view parameter, int32_t value) {
-    SetParameter(parameter, float(value));
-  }  // whole numbers too
+  // Whole numbers too.
+  void SetFloat(std::string_view parameter, int32_t value) { SetParameter(parameter, float(value)); }
 
   engine::AnimationClip* GetPlayClip() const;
   float GetPlayNormalizeTime() const;

@@ -6,6 +6,7 @@
 #include <rapidjson/error/en.h>
 
 #include "animation_fx_sound/animator/custom_playable_extensions.h"
+#include "engine/content/written_json.h"
 #include "engine/player.h"
 #include "resources/resources_manager.h"
 
@@ -36,7 +37,7 @@ T ReadRecord(const Json& json) {
 // Says what is wrong with it.
 std::optional<engine::JsonDocument> Parse(std::string_view path, std::string_view text) {
   engine::JsonDocument json;
-  json.Parse<rapidjson::kParseIterativeFlag>(text.data(), text.size());
+  json.Parse<engine::WrittenJson::Syntax>(text.data(), text.size());
   if (!json.HasParseError() && json.IsObject()) return json;
   CustomPlayableExtensions::LogError(std::string(path) + ": " +
                                      (json.HasParseError() ? rapidjson::GetParseError_En(json.GetParseError())

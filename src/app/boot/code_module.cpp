@@ -41,11 +41,18 @@ engine::Component* CodeModule::AddComponent(engine::GameObject& object, const st
   return added;
 }
 
-bool CodeModule::IsSigned(std::string_view bytes, std::string_view signature) {
-  const std::string& pem = publicKey();
+namespace {
+using Key = std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)>;
+Key ReadKey(const std::string& pem) {
   const std::unique_ptr<BIO, decltype(&BIO_free)> text(BIO_new_mem_buf(pem.data(), int(pem.size())), BIO_free);
-  const std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key(
-      PEM_read_bio_PUBKEY(text.get(), nullptr, nullptr, nullptr), EVP_PKEY_free);
+  return {PEM_read_bio_PUBKEY(text.get(), nullptr, nullptr, nullptr), EVP_PKEY_free};
+}
+}  // namespace
+
+bool CodeModule::IsKey(const std::string& pem) { return ReadKey(pem) != nullptr; }
+
+bool CodeModule::IsSigned(std::string_view bytes, std::string_view signature) {
+  const Key key = ReadKey(publicKey());
   const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> context(EVP_MD_CTX_new(), EVP_MD_CTX_free);
   const auto data = [](std::string_view of) { return reinterpret_cast<const unsigned char*>(of.data()); };
   return key && EVP_DigestVerifyInit(context.get(), nullptr, nullptr, nullptr, key.get()) == 1 &&

@@ -24,6 +24,7 @@ class CodeModule {
 
   // Whether the holder of the private key has signed the bytes. Nothing is, without a public key.
   static bool IsSigned(std::string_view bytes, std::string_view signature);
+  static bool IsKey(const std::string& pem);
   // In PEM form. Code that was downloaded runs only when it is signed.
   static std::string& publicKey();
 

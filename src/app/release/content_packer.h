@@ -10,6 +10,7 @@
 //
 // "ui/login.frame.png" is a part of the resource "ui/login": it lies in the same bundle, and prefabs call it
 // "ui/login/frame".
+// "ui/frame@hd.png" is "ui/frame" for devices with better graphics: they get a bundle of their own, "ui/frame.hd".
 // An Image of the type "Sliced" stretches only the rows and columns in the middle of a picture that are all alike.
 //
 // The folder "FMOD" is left out: sound_packer.h makes banks of it.

@@ -8,6 +8,7 @@
 #include <set>
 #include <vector>
 
+#include "app/release/content_levels.h"
 #include "app/release/content_packer.h"
 #include "app/release/sound_packer.h"
 #include "app/script_hash.h"
@@ -89,7 +90,7 @@ void PackGame(const fs::path& game, const fs::path& package, const PackOptions& 
     auto bytes = engine::ReadFile(game / script, &error);
     if (!bytes) throw PackError(script + ": " + error);
     if (const std::string mistake = lua::State::Mistake(*bytes, "@" + script); !mistake.empty())
-      throw PackError(mistake);
+      throw PackError(mistake.starts_with(script) ? mistake : script + ": " + mistake);
     add(script, std::move(*bytes));
   }
   const fs::path sounds = game / "assets" / SoundFolder;
@@ -106,6 +107,7 @@ void PackGame(const fs::path& game, const fs::path& package, const PackOptions& 
     if (fs::is_directory(folder)) assets.push_back(folder);
   if (!assets.empty()) PackContent(assets, package);
 
+  if (fs::exists(game / LevelsFile)) fs::copy_file(game / LevelsFile, package / LevelsFile);
   if (options.screens.empty()) return;
   const auto hostCode = engine::ReadFile(game / "vesk.jar");
   const std::string emptyArchive = "PK\5\6" + std::string(18, '\0');

@@ -4,6 +4,7 @@
 //   *.proto                      the schema bundle
 //   assets/FMOD/*.txt            sound banks, see sound_packer.h
 //   assets/...                   a bundle for each other file, see content_packer.h
+//   levels.txt                   what players fetch later, see content_levels.h
 //   vesk.jar                     the host's own code, as it is
 #pragma once
 

@@ -8,8 +8,11 @@
 #include <map>
 #include <memory>
 #include <regex>
+#include <set>
+#include <sstream>
 #include <utility>
 
+#include "app/release/content_levels.h"
 #include "core/files/md5_hash.h"
 #include "engine/content/asset_bundle.h"
 #include "engine/content/bundle_writer.h"
@@ -31,6 +34,7 @@ using update::TPHelper;
 namespace {
 
 constexpr const char* AddressFile = "UrlList_Android.txt";
+constexpr std::string_view HighestLevel = "dlcMaxVersion";
 
 // What the first stage of the start reads, before there are game version lists.
 bool IsBootFile(std::string_view path) {
@@ -92,6 +96,24 @@ std::string ListBundle(const std::string& text) {
 
 std::string WithType(const GameResVerEntry& entry) {
   return entry.ToVersionStr() + "," + std::to_string(entry.resType) + "\n";
+}
+
+// Puts a line for this audience in front, as the first range that fits counts; all others stay as they are.
+std::string Lead(const std::string& audience, const std::string& target, const std::string& config) {
+  const std::string key = (audience.find('-') == audience.npos ? "" : "#") + audience + " ";
+  std::string lines = key + target + "\n", line;
+  for (std::istringstream old(config); std::getline(old, line);)
+    if (!line.starts_with(key)) lines += line + "\n";
+  return lines;
+}
+
+bool IsAudience(const std::string& text) {
+  std::smatch range;
+  static const std::regex form(
+      R"(default|\d{1,4}(\.\d{1,4}){0,3}|(\d{1,4}(?:\.\d{1,4}){0,2})-(\d{1,4}(?:\.\d{1,4}){0,2}))");
+  if (!std::regex_match(text, range, form)) return false;
+  using Version = update::UrlList::ConfigVersionData;
+  return !range[2].matched || Version::Parse(range[3].str()).Reaches(Version::Parse(range[2].str()));
 }
 
 std::string Archive(const fs::path& file, const std::string& list, const std::vector<GameResVerEntry>& entries,
@@ -166,6 +188,10 @@ ReleaseSummary PublishRelease(const fs::path& content, const fs::path& folder, c
   for (const std::string& backup : options.backups)
     if (!fits(backup, R"([^\s/|?#{}]+(/[^\s/|?#{}]+)*/*)"))
       throw ReleaseError(backup + " is no host like cdn.example.com");
+  if (!options.audience.empty() && !IsAudience(options.audience))
+    throw ReleaseError(options.audience +
+                       " is no range like 1.3.0-1.9.9, where no part of the first version may be "
+                       "above that of the second; nor a version, nor \"default\"");
   const Site site(folder, options.target);
   const GameVersionList oldBoot = ReadList(ReadIfThere(site.files / site.BootList()));
   const GameVersionList oldGame = ReadList(ReadIfThere(site.gameList));
@@ -180,8 +206,12 @@ ReleaseSummary PublishRelease(const fs::path& content, const fs::path& folder, c
     if (file.is_regular_file()) paths.push_back(fs::relative(file.path(), content).generic_string());
   std::ranges::sort(paths);
 
+  ContentLevels levels(ReadIfThere(content / LevelsFile));
+  std::erase(paths, LevelsFile);
+
   std::string bootText, gameText;
   std::vector<GameResVerEntry> changed;
+  std::set<int32_t> currentBuilds;  // of what archives may bring
   for (const std::string& path : paths) {
     if (path == site.BootList() || path == site.GameList())
       throw ReleaseError(path + " is written by the release itself");
@@ -192,24 +222,29 @@ ReleaseSummary PublishRelease(const fs::path& content, const fs::path& folder, c
     if (!std::in_range<int32_t>(bytes.size())) throw ReleaseError(path + " is too large");
     const GameResVerEntry* old = (isBoot ? oldBoot : oldGame).resources.Find(path);
     const bool isSame = old && old->IsTheSameVersion(digest);
-    const GameResVerEntry entry(path, digest, int32_t(bytes.size()), isSame ? old->svnVersion : next);
+    // What every start needs, scripts among it, can't come later.
+    const int32_t type = path.starts_with("Vesk/") || IsBootContent(path) ? 1 : levels.TypeOf(path);
+    const GameResVerEntry entry(path, digest, int32_t(bytes.size()), isSame ? old->svnVersion : next, type);
+    const bool isForAll = !isBoot && type == 1;
+    if (isForAll) currentBuilds.insert(entry.svnVersion);
     if (!isSame) {
       Write(site.Stored(entry), bytes);
       ++summary.changed;
-      if (!isBoot) changed.push_back(entry);
+      if (isForAll) changed.push_back(entry);
     }
     if (isBoot) bootText += entry.ToVersionStr() + "\n";
     else gameText += WithType(entry);
   }
-  const bool hasLost =
-      std::ranges::any_of(oldGame.resources, [&](const auto& old) { return !fs::exists(content / old.filePath); });
+  levels.CheckUse();
 
   const std::string major = update::GameVersionMgr::GetNumStrByVersion(options.version);
   const bool isSameRelease = oldGame.majorVersion && oldGame.majorVersion->IsTheSameVersion(major);
   int newest = isSameRelease ? std::stoi(oldGame.majorVersion->versionA) : 0;
   std::string packages;
   if (isSameRelease)
-    for (const auto& package : oldGame.packages) packages += package.ToVersionStr() + "\n";
+    for (const auto& package : oldGame.packages)
+      // Of the others, every file has changed since: new players would download them for nothing.
+      if (currentBuilds.contains(package.svnVersion)) packages += package.ToVersionStr() + "\n";
   if (options.updatePackage && isSameRelease && !changed.empty()) {
     std::string list;
     for (const GameResVerEntry& entry : changed) list += WithType(entry);
@@ -219,20 +254,25 @@ ReleaseSummary PublishRelease(const fs::path& content, const fs::path& folder, c
                     .ToVersionStr() +
                 "\n";
   }
-  if (summary.changed > 0 || hasLost || !isSameRelease) summary.build = next;
-
   gameText += update::GameMajorVersion(major, std::to_string(newest)).ToVersionStr() + "\n" + packages;
+  // Players remember the highest level, until they are told of another.
+  if (levels.Highest() > 0 || oldGame.config.GetValue(HighestLevel))
+    gameText += "#config," + std::string(HighestLevel) + ":" + std::to_string(levels.Highest()) + "\n";
   const std::string gameList = ListBundle(gameText), digest = core::MD5Hash::Get(gameList);
   const GameResVerEntry* old = oldBoot.resources.Find(site.GameList());
-  const GameResVerEntry entry(site.GameList(), digest, int32_t(gameList.size()),
-                              old && old->IsTheSameVersion(digest) ? old->svnVersion : summary.build);
+  const bool isSameList = old && old->IsTheSameVersion(digest);
+  if (summary.changed > 0 || !isSameList) summary.build = next;
+  const GameResVerEntry entry(site.GameList(), digest, int32_t(gameList.size()), isSameList ? old->svnVersion : next);
   bootText += entry.ToVersionStr() + "\n";
 
   Write(site.Stored(entry), gameList);
   Write(site.gameList, gameText);
-  Write(site.root / "kernel.json", options.kernelConfig);
-  Write(site.root / "config.txt", "default " + options.target + "\n");
+  const fs::path kernel = site.root / "kernel.json", config = site.root / "config.txt";
+  if (options.kernelConfig || !fs::exists(kernel)) Write(kernel, options.kernelConfig.value_or("{}"));
   Write(site.files / site.BootList(), bootText);  // from here on players see the new release
+  const std::string audience = options.audience.empty() && !fs::exists(config) ? "default" : options.audience;
+  if (!audience.empty()) Write(config, Lead(audience, options.target, ReadIfThere(config)));
+  summary.isOffered = (Read(config) + "\n").find(" " + options.target + "\n") != std::string::npos;
   return summary;
 }
 
@@ -262,6 +302,12 @@ void MakeApplicationPackage(const fs::path& folder, const fs::path& package, con
       "\n";
   Write(package / site.BootList(), bootText);
   Write(package / AddressFile, Addresses(options, options.version + "." + std::to_string(build)));
+}
+
+std::string PackagedVersion(const fs::path& package) {
+  const auto addresses = update::UrlList::FromJson(ReadIfThere(package / AddressFile));
+  const std::string release = addresses ? addresses->gameReleaseVersion : "";
+  return release.substr(0, release.rfind('.'));  // the number of the build stands behind
 }
 
 void MoveApplicationPackage(const fs::path& package, const ReleaseOptions& options) {

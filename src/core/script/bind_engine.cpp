@@ -48,18 +48,23 @@ void BindEngine(lua::Registry& r) {
       .prop<&Component::Name, &Component::SetName>("name")
       .prop<&Component::Owner>("gameObject")
       .prop<&Component::GetTransform>("transform");
+  // Place and size are written by functions: a field that is written by its name sends a rectangle back to the place
+  // that its anchors give it.
   r.cls<Transform, Component>("Engine.Transform")
       .prop<&Transform::Position, &Transform::SetPosition>("position")
-      .prop<&Transform::localPosition>("localPosition")
+      .prop<[](const Transform& self) { return self.localPosition; },
+            [](Transform& self, Vector3 place) { self.localPosition = place; }>("localPosition")
       .prop<&Transform::LocalEulerAngles, &Transform::SetLocalEulerAngles>("localEulerAngles")
-      .prop<&Transform::localScale>("localScale")
+      .prop<[](const Transform& self) { return self.localScale; },
+            [](Transform& self, Vector3 scale) { self.localScale = scale; }>("localScale")
       .prop<&Transform::Parent, [](Transform& self, Transform* parent) { self.SetParent(parent); }>("parent");
   r.cls<engine::RectTransform, Transform>("Engine.RectTransform");
   r.cls<engine::Camera, Component>("Engine.Camera")
       .members<&engine::Camera::orthographicSize, &engine::Camera::targetTexture>();
   r.cls<engine::ParticleSystem, Component>("Engine.ParticleSystem");
   using engine::Animator;
-  r.cls<Animator, Component>("Engine.Animator").members<&Animator::speed, &Animator::SetTrigger, &Animator::ResetTrigger>();
+  r.cls<Animator, Component>("Engine.Animator")
+      .members<&Animator::speed, &Animator::SetTrigger, &Animator::ResetTrigger>();
   r.cls<engine::ComponentType>("Engine.ComponentType").prop<&engine::ComponentType::name>("Name");
   r.cls<engine::RoutineHandle>("Engine.Routine");
   r.cls<engine::HttpRequest>("Engine.WebRequest");

@@ -7,6 +7,8 @@
 
 namespace engine {
 
+template class AssetOf<AnimationClip>;
+
 namespace {
 // Where a clip stands at a time that runs on.
 float Wrap(double time, float length, ClipWrapMode mode) {

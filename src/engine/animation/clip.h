@@ -50,6 +50,7 @@ class AnimationClip : public AssetOf<AnimationClip> {
   float Measure() const;
   float _length = -1;  // not known yet
 };
+extern template class AssetOf<AnimationClip>;
 
 // One clip in the hands of a player. Who wants to may set the time and speed by hand, and call `Animation::Sample`.
 struct AnimationState {

@@ -21,7 +21,6 @@ void Playable::SetInputCount(int count) {
 }
 
 Playable* Playable::Input(int input) const { return Has(input) ? _inputs[size_t(input)].source : nullptr; }
-float Playable::InputWeight(int input) const { return Has(input) ? _inputs[size_t(input)].weight : 0; }
 void Playable::SetInputWeight(int input, float weight) {
   if (Has(input)) _inputs[size_t(input)].weight = weight;
 }

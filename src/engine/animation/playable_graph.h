@@ -47,7 +47,6 @@ class Playable : public Object {
   // Inputs are added as needed. What was there before, and where the source was before, is disconnected.
   void Connect(int input, Playable& source, float weight = 1);
   void Disconnect(int input);
-  float InputWeight(int input) const;
   void SetInputWeight(int input, float weight);
 
   // With all that feeds it.

@@ -4,6 +4,8 @@
 
 namespace engine {
 
+template class AssetOf<Timeline>;
+
 namespace {
 void Collect(std::vector<TimelineTrack>& tracks, std::vector<TimelineTrack*>& outputs) {
   for (TimelineTrack& track : tracks) {

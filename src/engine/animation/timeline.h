@@ -66,5 +66,6 @@ class Timeline : public AssetOf<Timeline> {
   // When the last clip ends.
   double Duration();
 };
+extern template class AssetOf<Timeline>;
 
 }  // namespace engine

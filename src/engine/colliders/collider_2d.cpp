@@ -7,6 +7,8 @@
 
 namespace engine {
 
+template class AssetOf<PhysicsMaterial2D>;
+
 void Collider2D::OnEnable() {
   Physics2D& physics = Physics2D::Instance();
   physics._colliders.emplace_back(this);

@@ -20,6 +20,7 @@ class PhysicsMaterial2D : public AssetOf<PhysicsMaterial2D> {
   static void Fields(auto& f) { List<&PhysicsMaterial2D::friction, &PhysicsMaterial2D::bounciness>(f); }
   float friction = 0.4f, bounciness = 0;
 };
+extern template class AssetOf<PhysicsMaterial2D>;
 
 struct Box2D {
   Vector2 min, max;

@@ -72,9 +72,7 @@ class BundleWriter::References final : public RefCodec {
   std::unordered_map<const Object*, Place> _places;
 };
 
-BundleWriter::BundleWriter(std::string id) : _id(std::move(id)) {
-  Assets::RegisterComponents();
-}
+BundleWriter::BundleWriter(std::string id) : _id(std::move(id)) { Assets::RegisterContent(); }
 
 BundleWriter& BundleWriter::Own(std::string name, std::unique_ptr<Asset> asset) {
   asset->SetName(name);

@@ -23,7 +23,19 @@
 
 namespace engine {
 
-void Assets::RegisterComponents() {
+void Assets::RegisterContent() {
+  Register<AnimationClip>();
+  Register<Font>();
+  Register<Material>();
+  Register<Mesh>();
+  Register<PhysicsMaterial2D>();
+  Register<Prefab>();
+  Register<Shader>();
+  Register<Sprite>();
+  Register<TextAsset>();
+  Register<Texture>();
+  Register<Timeline>();
+
   ComponentType::Register<Animation>("Animation");
   ComponentType::Register<Animator>("Animator");
   ComponentType::Register<AssetList>("AssetList");
@@ -41,7 +53,6 @@ void Assets::RegisterComponents() {
   ComponentType::Register<PolygonCollider2D>("PolygonCollider2D");
   ComponentType::Register<Rigidbody2D>("Rigidbody2D");
   ComponentType::Register<Rigidbody>("Rigidbody");
-  ComponentType::Register<Rigidbody2D>("Rigidbody2D");
   ComponentType::Register<SkeletonAnimation>("SkeletonAnimation");
   ComponentType::Register<SkinnedMeshRenderer>("SkinnedMeshRenderer");
   ComponentType::Register<SortingGroup>("SortingGroup");
@@ -57,17 +68,7 @@ void Assets::RegisterComponents() {
 }
 
 std::map<std::string, Assets::Maker, std::less<>>& Assets::Kinds() {
-  static std::map<std::string, Maker, std::less<>> kinds = [] {
-    const auto kind = []<class T>(std::type_identity<T>) {
-      return std::pair<const std::string, Maker>(T::KindName,
-                                                 [] { return std::unique_ptr<Asset>(std::make_unique<T>()); });
-    };
-    return std::map<std::string, Maker, std::less<>>{
-        kind(std::type_identity<TextAsset>()), kind(std::type_identity<Texture>()), kind(std::type_identity<Sprite>()),
-        kind(std::type_identity<Shader>()), kind(std::type_identity<Material>()), kind(std::type_identity<Mesh>()),
-        kind(std::type_identity<Prefab>()), kind(std::type_identity<Font>()), kind(std::type_identity<AnimationClip>()),
-        kind(std::type_identity<PhysicsMaterial2D>()), kind(std::type_identity<Timeline>())};
-  }();
+  static std::map<std::string, Maker, std::less<>> kinds;
   return kinds;
 }
 

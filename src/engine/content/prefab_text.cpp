@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include <rapidjson/error/en.h>
-
 #include "engine/layers.h"
 #include "engine/parts.h"
 #include "engine/ui/rect_transform.h"
@@ -14,32 +12,9 @@ namespace engine {
 namespace {
 
 constexpr int MaxDepth = 200;
-constexpr unsigned Syntax =
-    rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag | rapidjson::kParseIterativeFlag;
-
-[[noreturn]] void FailAt(int line, const std::string& why) {
-  throw std::invalid_argument(std::to_string(line) + ": " + why);
-}
-
-int LineOf(std::string_view text, size_t offset) { return 1 + int(std::ranges::count(text.substr(0, offset), '\n')); }
 
 std::string_view TextOf(const Json& value) { return {value.GetString(), value.GetStringLength()}; }
 std::string Quoted(std::string_view text) { return "\"" + std::string(text) + "\""; }
-
-// The offsets of all values, in their order.
-struct Places : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Places> {
-  explicit Places(const rapidjson::StringStream& from) : stream(from) {}
-  bool Default() {
-    offsets.push_back(stream.Tell());
-    return true;
-  }
-  bool Key(const char*, rapidjson::SizeType, bool) { return true; }
-  bool EndObject(rapidjson::SizeType) { return true; }
-  bool EndArray(rapidjson::SizeType) { return true; }
-
-  const rapidjson::StringStream& stream;
-  std::vector<size_t> offsets;
-};
 
 }  // namespace
 
@@ -100,17 +75,13 @@ class PrefabText::References final : public RefCodec {
   const Component* _component = nullptr;
 };
 
-PrefabText::PrefabText(std::string name, const std::string& text, bool isPrefab) {
-  _document.Parse<Syntax | rapidjson::kParseNanAndInfFlag>(text.c_str(), text.size());
-  if (_document.HasParseError())
-    FailAt(LineOf(text, _document.GetErrorOffset()), rapidjson::GetParseError_En(_document.GetParseError()));
-  ReadLines(text);
+PrefabText::PrefabText(std::string name, const std::string& text, bool isPrefab) : _written(text) {
   if (isPrefab) {
     auto prefab = std::make_unique<Prefab>();
     GameObject& root = prefab->Root();
     asset = std::move(prefab);
     asset->SetName(std::move(name));
-    ReadObject(_document, root, 1);
+    ReadObject(_written.document, root, 1);
   } else {
     ReadAsset();
     asset->SetName(std::move(name));
@@ -118,40 +89,15 @@ PrefabText::PrefabText(std::string name, const std::string& text, bool isPrefab)
 }
 
 void PrefabText::ReadAsset() {
-  if (!_document.IsObject() || _document.MemberCount() != 1)
-    Fail(_document, "a kind is wanted, such as {\"animation\": {}}");
-  const auto& [kind, fields] = *_document.MemberBegin();
+  const Json& document = _written.document;
+  if (!document.IsObject() || document.MemberCount() != 1)
+    Fail(document, "a kind is wanted, such as {\"animation\": {}}");
+  const auto& [kind, fields] = *document.MemberBegin();
   if (!fields.IsObject()) Fail(fields, "the fields of " + std::string(TextOf(kind)) + " are wanted, such as {}");
   asset = Assets::Make(TextOf(kind));
   if (!asset || !asset->Read(fields, {}))
     Fail(fields, "there is no kind " + Quoted(TextOf(kind)) + " that can be written");
 }
-
-// The document doesn't know its lines: a second pass over the text tells them.
-void PrefabText::ReadLines(const std::string& text) {
-  rapidjson::StringStream stream(text.c_str());
-  Places places(stream);
-  rapidjson::Reader().Parse<Syntax | rapidjson::kParseNanAndInfFlag>(stream, places);
-
-  std::vector<const Json*> left{&_document};
-  size_t offset = 0;
-  int line = 1;
-  for (const size_t place : places.offsets) {
-    const Json& value = *left.back();
-    left.pop_back();
-    line += int(std::count(text.begin() + ptrdiff_t(offset), text.begin() + ptrdiff_t(place), '\n'));
-    offset = place;
-    _lines[&value] = line;
-    const size_t first = left.size();
-    if (value.IsArray())
-      for (const Json& item : value.GetArray()) left.push_back(&item);
-    else if (value.IsObject())
-      for (const auto& member : value.GetObject()) left.push_back(&member.value);
-    std::reverse(left.begin() + ptrdiff_t(first), left.end());
-  }
-}
-
-void PrefabText::Fail(const Json& value, const std::string& why) const { FailAt(_lines.at(&value), why); }
 
 void PrefabText::ReadObject(const Json& json, GameObject& object, int depth) {
   if (!json.IsObject()) Fail(json, "an object is wanted, such as {\"name\": \"title\"}");
@@ -210,7 +156,7 @@ void PrefabText::Link(const FindAsset& find) {
     component->Type().load(*component, *fields, references);
   }
   if (asset->Kind() == Prefab::KindName) return;
-  asset->Link(_document.MemberBegin()->value, references);
+  asset->Link(_written.document.MemberBegin()->value, references);
   asset->OnFieldsChanged();
 }
 

@@ -23,13 +23,13 @@
 #pragma once
 
 #include <functional>
-#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "engine/content/prefab.h"
+#include "engine/content/written_json.h"
 
 namespace engine {
 
@@ -57,14 +57,12 @@ class PrefabText {
     const Json* fields;
   };
 
-  void ReadLines(const std::string& text);
-  [[noreturn]] void Fail(const Json& value, const std::string& why) const;
+  [[noreturn]] void Fail(const Json& value, const std::string& why) const { _written.Fail(value, why); }
   void ReadAsset();
   void ReadObject(const Json& json, GameObject& object, int depth);
   void ReadComponent(const Json& json, std::string_view type, GameObject& object);
 
-  JsonDocument _document;
-  std::map<const Json*, int> _lines;
+  const WrittenJson _written;
   std::vector<Part> _parts;
 };
 

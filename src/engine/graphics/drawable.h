@@ -6,7 +6,8 @@
 //   class Canvas : public Drawable {
 //     bool IsSeenBy(const Camera& camera) const override { return &camera == worldCamera.Get(); }
 //     void Record(const Camera&, int, CommandBuffer& commands) override {
-//       commands.DrawGeometry(mask, place, nullptr, {.stencil = StencilState{.enabled = true, .reference = 1, .pass = StencilOp::Replace}});
+//       const StencilState cut{.enabled = true, .reference = 1, .pass = StencilOp::Replace};
+//       commands.DrawGeometry(mask, place, nullptr, {.stencil = cut});
 //       commands.DrawGeometry(text, place, &font, {.stencil = StencilState::Inside(1)});
 //     }
 //   };

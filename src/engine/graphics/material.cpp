@@ -7,6 +7,10 @@
 
 namespace engine {
 
+template class AssetOf<Shader>;
+
+template class AssetOf<Material>;
+
 void Shader::OnFieldsChanged() {
   if (!_fullName.empty()) SetName(_fullName);
 }

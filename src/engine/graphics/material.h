@@ -37,6 +37,7 @@ class Shader : public AssetOf<Shader> {
  private:
   std::string _fullName;  // as content says it: "UI/Glow" could be no file's name
 };
+extern template class AssetOf<Shader>;
 
 class Material : public AssetOf<Material> {
  public:
@@ -64,5 +65,6 @@ class Material : public AssetOf<Material> {
   Json Save(JsonAllocator& allocator, RefCodec& refs) const override;
   void Link(const Json& fields, RefCodec& refs) override;
 };
+extern template class AssetOf<Material>;
 
 }  // namespace engine

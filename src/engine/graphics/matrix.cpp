@@ -17,13 +17,6 @@ Matrix4x4 operator*(const Matrix4x4& a, const Matrix4x4& b) {
   return product;
 }
 
-Matrix4x4 Matrix4x4::Transposed() const {
-  Matrix4x4 turned;
-  for (size_t row = 0; row < 4; ++row)
-    for (size_t column = 0; column < 4; ++column) turned[row][column] = m[column][row];
-  return turned;
-}
-
 // Elimination in doubles: projections with near and far planes far apart are badly conditioned.
 Matrix4x4 Matrix4x4::Inverse() const {
   double left[4][4], right[4][4];

@@ -34,7 +34,6 @@ struct Matrix4x4 {
     return {moved.x, moved.y, moved.z};
   }
 
-  Matrix4x4 Transposed() const;
   // The unit matrix for one that can't be inverted.
   Matrix4x4 Inverse() const;
 

@@ -4,6 +4,8 @@
 
 namespace engine {
 
+template class AssetOf<Mesh>;
+
 void Geometry::AddQuad(const Vector3 (&corners)[4], const Vector2 (&uv)[4], Color color) {
   if (parts.empty()) parts.push_back({{}, Topology::Quads});
   if (uvs.empty()) uvs.emplace_back();

@@ -93,5 +93,6 @@ class Mesh : public AssetOf<Mesh> {
   mutable std::optional<Bounds> _bounds;
   mutable std::optional<std::vector<std::pair<size_t, Bounds>>> _boneBounds;
 };
+extern template class AssetOf<Mesh>;
 
 }  // namespace engine

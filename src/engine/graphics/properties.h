@@ -39,7 +39,6 @@ class PropertyBlock {
   void SetFloat(PropertyId id, float value) { Set(id, value); }
   void SetVector(PropertyId id, Vector4 value) { Set(id, value); }
   void SetColor(PropertyId id, Color value) { Set(id, Vector4{value.r, value.g, value.b, value.a}); }
-  void SetMatrix(PropertyId id, const Matrix4x4& value) { Set(id, value); }
   void SetTexture(PropertyId id, const Texture* value) { Set(id, Ref<Texture>(value)); }
 
   // Null when nothing of that name and kind was set.

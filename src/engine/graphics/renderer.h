@@ -40,7 +40,6 @@ class Renderer : public Drawable {
 
   // Culling runs only for pictures that somebody wants, so an enabled renderer counts as seen by a camera. Who drives
   // the player may say otherwise; the object's components hear of it.
-  bool IsVisible() const { return _isVisible && IsActiveAndEnabled(); }
   void SetVisible(bool visible);
 
   // Values of this renderer alone, which stand before those of its materials; a copy is kept.

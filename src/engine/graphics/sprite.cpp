@@ -6,6 +6,8 @@
 
 namespace engine {
 
+template class AssetOf<Sprite>;
+
 namespace {
 
 struct Strip {

@@ -38,7 +38,7 @@ class Sprite : public AssetOf<Sprite> {
   // Of that size, with the pivot at 0.
   Rect Area(Vector2 size) const { return {-pivot.x * size.x, -pivot.y * size.y, size.x, size.y}; }
 };
-
+extern template class AssetOf<Sprite>;
 
 // Sliced: the borders keep their size; tiled: what lies between them is repeated rather than stretched.
 enum class SpriteDrawMode { Simple, Sliced, Tiled };

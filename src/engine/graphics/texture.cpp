@@ -7,6 +7,8 @@
 
 namespace engine {
 
+template class AssetOf<Texture>;
+
 Texture::Texture(int width, int height, PixelFormat format) { Resize(std::max(width, 1), std::max(height, 1), format); }
 
 void Texture::Resize(int width, int height, PixelFormat format) {

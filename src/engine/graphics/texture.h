@@ -64,6 +64,7 @@ class Texture : public AssetOf<Texture> {
   PixelFormat _format = PixelFormat::RGBA32;
   std::vector<uint8_t> _bytes;
 };
+extern template class AssetOf<Texture>;
 
 // One for all of a player; always there.
 Texture& BlackTexture();

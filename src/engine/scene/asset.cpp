@@ -9,7 +9,7 @@
 
 namespace engine {
 
-Assets::Assets() { RegisterComponents(); }
+Assets::Assets() { RegisterContent(); }
 
 Assets::~Assets() {
   _bundles.clear();

@@ -6,6 +6,7 @@
 #include "engine/parts.h"
 #include "engine/player.h"
 #include "engine/scene/asset.h"
+#include "engine/scene/tree_depth.h"
 
 namespace engine {
 
@@ -39,6 +40,7 @@ GameObject& GameObject::Create(std::string name, Transform* parent) {
 
 GameObject& GameObject::Place(std::unique_ptr<GameObject> object, Transform* parent) {
   GameObject& placed = *object;
+  if (parent && !HasRoomBelow(*parent, *placed._transform)) parent = &parent->Root();
   if (!parent) placed._scene = &Player::Current().scenes.ForNewRoots();
   placed._transform->ChangeParent(parent);
   placed._transform->Siblings()->push_back(std::move(object));

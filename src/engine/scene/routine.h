@@ -5,6 +5,12 @@
 //
 // A component hosts them (`Component::StartRoutine`): the first step runs inside the start call, and the routine ends
 // with its host. A routine that ends its own host runs on to its next wait; only then is its frame freed.
+// GCC 12 destroys twice what is made inside an awaited call. Where an argument owns something (a text, a callback, a
+// Ref), the routine gets a name first:
+//
+//   auto wait = Download(url, onDone);
+//   co_await std::move(wait);
+//
 // A coroutine lambda with captures must be passed as a callable, StartRoutine([=]() -> Routine {...}), which keeps
 // the captures alive as long as the routine.
 #pragma once

@@ -4,6 +4,7 @@
 
 #include "engine/scene/game_object.h"
 #include "engine/scene/scene.h"
+#include "engine/scene/tree_depth.h"
 
 namespace engine {
 
@@ -54,6 +55,7 @@ void Transform::SetParent(Transform* parent, bool worldPositionStays) {
   if (parent == _parent || (parent && parent->IsChildOf(*this)) || Owner()._dying) return;
   // Nothing moves between the scene and a template.
   if (Owner().IsTemplate() != (parent && parent->Owner().IsTemplate())) return;
+  if (parent && !HasRoomBelow(*parent, *this)) return;
   const Vector3 position = Position(), scale = LossyScale();
   const Quaternion rotation = Rotation();
 

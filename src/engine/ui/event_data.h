@@ -57,64 +57,52 @@ class PointerEventData : public Object {
   Camera* PressEventCamera() const { return pointerPressRaycast.EventCamera(); }
 };
 
-// `Call` is for the event system.
 struct PointerDownHandler {
   virtual ~PointerDownHandler() = default;
   virtual void OnPointerDown(PointerEventData& event) = 0;
-  void Call(PointerEventData& event) { OnPointerDown(event); }
 };
 struct PointerUpHandler {
   virtual ~PointerUpHandler() = default;
   virtual void OnPointerUp(PointerEventData& event) = 0;
-  void Call(PointerEventData& event) { OnPointerUp(event); }
 };
 struct PointerClickHandler {
   virtual ~PointerClickHandler() = default;
   virtual void OnPointerClick(PointerEventData& event) = 0;
-  void Call(PointerEventData& event) { OnPointerClick(event); }
 };
 // The object or something below it.
 struct PointerEnterHandler {
   virtual ~PointerEnterHandler() = default;
   virtual void OnPointerEnter(PointerEventData& event) = 0;
-  void Call(PointerEventData& event) { OnPointerEnter(event); }
 };
 struct PointerExitHandler {
   virtual ~PointerExitHandler() = default;
   virtual void OnPointerExit(PointerEventData& event) = 0;
-  void Call(PointerEventData& event) { OnPointerExit(event); }
 };
 // A press that may become a drag.
 struct InitializePotentialDragHandler {
   virtual ~InitializePotentialDragHandler() = default;
   virtual void OnInitializePotentialDrag(PointerEventData& event) = 0;
-  void Call(PointerEventData& event) { OnInitializePotentialDrag(event); }
 };
 struct BeginDragHandler {
   virtual ~BeginDragHandler() = default;
   virtual void OnBeginDrag(PointerEventData& event) = 0;
-  void Call(PointerEventData& event) { OnBeginDrag(event); }
 };
 // Only who has this one is dragged.
 struct DragHandler {
   virtual ~DragHandler() = default;
   virtual void OnDrag(PointerEventData& event) = 0;
-  void Call(PointerEventData& event) { OnDrag(event); }
 };
 struct EndDragHandler {
   virtual ~EndDragHandler() = default;
   virtual void OnEndDrag(PointerEventData& event) = 0;
-  void Call(PointerEventData& event) { OnEndDrag(event); }
 };
 struct SelectHandler {
   virtual ~SelectHandler() = default;
   virtual void OnSelect() = 0;
-  void Call() { OnSelect(); }
 };
 struct DeselectHandler {
   virtual ~DeselectHandler() = default;
   virtual void OnDeselect() = 0;
-  void Call() { OnDeselect(); }
 };
 
 }  // namespace engine

@@ -17,14 +17,6 @@ namespace {
 struct EventSystems { std::vector<Ref<EventSystem>> list; };
 
 constexpr double DoubleClickTime = 0.3;
-
-// The nearest object that takes part gets it.
-template <class Handler>
-GameObject* ExecuteUpward(GameObject* object, PointerEventData& event) {
-  const Ref<GameObject> handler = EventSystem::GetEventHandler<Handler>(object);
-  EventSystem::Execute<Handler>(handler.Get(), event);
-  return handler.Get();
-}
 }  // namespace
 
 Camera* RaycastResult::EventCamera() const { return module ? module->EventCamera() : nullptr; }
@@ -96,9 +88,9 @@ void EventSystem::SetSelectedGameObject(GameObject* object) {
   if (_isSelecting || _selected == object) return;
   _isSelecting = true;  // who loses it can't give it away again
   const Ref<GameObject> next = object;
-  Execute<DeselectHandler>(_selected.Get());
+  Execute(_selected.Get(), &DeselectHandler::OnDeselect);
   _selected = next;
-  Execute<SelectHandler>(_selected.Get());
+  Execute(_selected.Get(), &SelectHandler::OnSelect);
   _isSelecting = false;
 }
 
@@ -149,9 +141,11 @@ void EventSystem::Press(PointerEventData& event) {
   _lastClicked = event.pointerClick;
 
   event.rawPointerPress = object;
-  event.pointerPress = ExecuteUpward<PointerDownHandler>(object.Get(), event);
+  const Ref<GameObject> pressed = GetEventHandler<PointerDownHandler>(object.Get());
+  Execute(pressed.Get(), &PointerDownHandler::OnPointerDown, event);
+  event.pointerPress = pressed;
   event.pointerDrag = GetEventHandler<DragHandler>(object.Get());
-  Execute<InitializePotentialDragHandler>(event.pointerDrag.Get(), event);
+  Execute(event.pointerDrag.Get(), &InitializePotentialDragHandler::OnInitializePotentialDrag, event);
 }
 
 void EventSystem::Move(PointerEventData& event) {
@@ -160,24 +154,24 @@ void EventSystem::Move(PointerEventData& event) {
   if (!event.dragging) {
     if (event.useDragThreshold && (event.position - event.pressPosition).Length() < pixelDragThreshold) return;
     event.dragging = true;
-    Execute<BeginDragHandler>(event.pointerDrag.Get(), event);
+    Execute(event.pointerDrag.Get(), &BeginDragHandler::OnBeginDrag, event);
   }
   // Whoever was pressed, and isn't dragged, is let go.
   if (event.pointerPress != event.pointerDrag) {
-    Execute<PointerUpHandler>(event.pointerPress.Get(), event);
+    Execute(event.pointerPress.Get(), &PointerUpHandler::OnPointerUp, event);
     event.pointerPress = event.rawPointerPress = nullptr;
     event.eligibleForClick = false;
   }
-  Execute<DragHandler>(event.pointerDrag.Get(), event);
+  Execute(event.pointerDrag.Get(), &DragHandler::OnDrag, event);
 }
 
 void EventSystem::Release(PointerEventData& event, bool cancelled) {
-  Execute<PointerUpHandler>(event.pointerPress.Get(), event);
+  Execute(event.pointerPress.Get(), &PointerUpHandler::OnPointerUp, event);
   GameObject* const under = GetEventHandler<PointerClickHandler>(event.pointerCurrentRaycast.gameObject.Get());
   if (!cancelled && event.eligibleForClick && under && event.pointerClick == under)
-    Execute<PointerClickHandler>(under, event);
+    Execute(under, &PointerClickHandler::OnPointerClick, event);
   event.eligibleForClick = false;
-  if (std::exchange(event.dragging, false)) Execute<EndDragHandler>(event.pointerDrag.Get(), event);
+  if (std::exchange(event.dragging, false)) Execute(event.pointerDrag.Get(), &EndDragHandler::OnEndDrag, event);
   event.pointerPress = event.rawPointerPress = event.pointerClick = event.pointerDrag = nullptr;
   Enter(event, nullptr);
 }
@@ -192,9 +186,9 @@ void EventSystem::Enter(PointerEventData& event, GameObject* object) {
     return std::ranges::find(list, item) != list.end();
   };
   for (const auto& left : before)
-    if (left && !has(now, left)) Execute<PointerExitHandler>(left.Get(), event);
+    if (left && !has(now, left)) Execute(left.Get(), &PointerExitHandler::OnPointerExit, event);
   for (const auto& entered : now)
-    if (entered && !has(before, entered)) Execute<PointerEnterHandler>(entered.Get(), event);
+    if (entered && !has(before, entered)) Execute(entered.Get(), &PointerEnterHandler::OnPointerEnter, event);
 }
 
 }  // namespace engine

@@ -47,16 +47,17 @@ class EventSystem : public Component {
   bool IsPointerOverGameObject() const;
   bool IsPointerOverGameObject(int pointerId) const;
 
-  // The components of the object that handle this kind of event get it. False when there is none.
+  // The components of the object that handle this kind of event get it: Execute(object, &DragHandler::OnDrag, event).
+  // False when there is none.
   template <class Handler, class... Event>
-  static bool Execute(GameObject* object, Event&... event) {
+  static bool Execute(GameObject* object, void (Handler::*method)(Event...), std::type_identity_t<Event>... event) {
     if (!object || !object->ActiveInHierarchy()) return false;
     std::vector<std::pair<Ref<Component>, Handler*>> handlers;
     for (const auto& component : object->Components())
       if (Handler* handler = ComponentCast<Handler>(component.get()); handler && component->Enabled())
         handlers.emplace_back(component.get(), handler);
     for (const auto& [component, handler] : handlers)
-      if (component) Console::Guard([&] { handler->Call(event...); });
+      if (component) Console::Guard([&] { (handler->*method)(event...); });
     return !handlers.empty();
   }
   // The object or the nearest one above it that handles this kind; null when there is none.

@@ -16,6 +16,8 @@
 
 namespace engine {
 
+template class AssetOf<Font>;
+
 namespace {
 constexpr int FirstSide = 256, LastSide = 4096;
 constexpr int LargestPixels = 512;  // larger glyphs are stretched from this size

@@ -94,6 +94,7 @@ class Font : public AssetOf<Font> {
   int _x = 0, _y = 0, _row = 0;  // where the next glyph goes; the height of its row
   int _version = 0;
 };
+extern template class AssetOf<Font>;
 
 struct Fonts {
   static Fonts& Instance();

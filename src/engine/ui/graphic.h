@@ -85,6 +85,15 @@ class Graphic : public UiComponent {
   void Rebuild();
 
  protected:
+  // For setters of what the mesh or the preferred size depends on.
+  template <class T>
+  void Change(T& setting, T value) {
+    if (setting == value) return;
+    setting = value;
+    SetVerticesDirty();
+    SetLayoutDirty();
+  }
+
   // Starts with an empty mesh.
   virtual void OnPopulateMesh(VertexBuilder& mesh) = 0;
   virtual void UpdateGeometry();

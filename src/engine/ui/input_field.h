@@ -39,7 +39,6 @@ class InputField : public Selectable, public PointerClickHandler {
 
   bool IsFocused() const { return _keyboard && _keyboard->status == KeyboardStatus::Visible; }
   void ActivateInputField();
-  void DeactivateInputField() { End(KeyboardStatus::LostFocus); }
   // The one of the last edit; null before the first.
   ScreenKeyboard* Keyboard() { return _keyboard ? &*_keyboard : nullptr; }
 

@@ -66,7 +66,6 @@ float MinSizeOf(const RectTransform& rect, Axis axis) { return Ask(rect, axis, &
 float PreferredSizeOf(const RectTransform& rect, Axis axis) {
   return std::max(MinSizeOf(rect, axis), Ask(rect, axis, &LayoutSource::PreferredSize));
 }
-float FlexibleSizeOf(const RectTransform& rect, Axis axis) { return Ask(rect, axis, &LayoutSource::FlexibleSize); }
 
 void RebuildLayout(RectTransform& root) {
   for (const Axis axis : {Axis::Horizontal, Axis::Vertical}) {

@@ -33,7 +33,6 @@ class LayoutController {
 // At least 0; without anybody's opinion 0. The preferred size is never below the smallest.
 float MinSizeOf(const RectTransform& rect, Axis axis);
 float PreferredSizeOf(const RectTransform& rect, Axis axis);
-float FlexibleSizeOf(const RectTransform& rect, Axis axis);
 
 // With all below it, now.
 void RebuildLayout(RectTransform& root);

@@ -68,14 +68,6 @@ class Text : public Graphic, public LayoutSource {
   void OnPopulateMesh(VertexBuilder& mesh) override;
 
  private:
-  template <class T>
-  void Change(T& setting, T value) {
-    if (setting == value) return;
-    setting = value;
-    SetLayoutDirty();
-    SetVerticesDirty();
-  }
-
   std::string _text;
   Ref<Font> _font;
   TextGenerator _generator;

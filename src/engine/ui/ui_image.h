@@ -45,12 +45,6 @@ class UiImage : public Graphic, public LayoutSource, public RaycastFilter {
   void OnPopulateMesh(VertexBuilder& mesh) override;
 
  private:
-  template <class T>
-  void Change(T& setting, T value) {
-    if (setting == value) return;
-    setting = value;
-    SetVerticesDirty();
-  }
   void AddSliced(VertexBuilder& mesh, const Rect& area) const;
 
   const Sprite* Shown() const { return _override ? _override.Get() : _sprite.Get(); }

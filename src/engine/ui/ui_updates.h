@@ -22,7 +22,6 @@ class UiUpdates {
   void AddLayout(RectTransform& root);
 
   bool IsRebuildingLayout() const { return _isRebuildingLayout; }
-  bool IsRebuildingGraphics() const { return _isRebuildingGraphics; }
 
   // Once a frame, before pictures are drawn. Who needs the outcome earlier may call it.
   void Run();

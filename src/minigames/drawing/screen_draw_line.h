@@ -85,7 +85,10 @@ class ScreenDrawLine : public engine::Component {
   }
 
   // Whatever was stored, all boards begin with the same brush.
-  void OnFieldsChanged() override { width = UsualWidth; }
+  void OnFieldsChanged() override {
+    if (!_hasBegun) width = UsualWidth;
+  }
+  void OnCreate() override { _hasBegun = true; }
   void OnDestroy() override { Dispose(); }
 
  private:
@@ -113,6 +116,7 @@ class ScreenDrawLine : public engine::Component {
   std::vector<StrokeInfo> _strokes;  // by line
   std::optional<StrokeInfo> _openStroke;
   size_t _drawnLines = 0;  // these are in the texture
+  bool _hasBegun = false;
   bool _startsAnew = false;  // the texture shows what is no longer there
   engine::Ref<engine::RenderTarget> _highResRT;
 

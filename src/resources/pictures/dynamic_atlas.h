@@ -82,7 +82,7 @@ class DynamicAtlas {
   // The texture shrinks to a smaller size; it never grows. Without an id the texture's name is taken. True also when
   // the id is there already; false when there is no room.
   bool InsertSprite(engine::Texture* texture, int32_t insertWidth = -1, int32_t insertHeight = -1, std::string id = {});
-  void InsertSpriteBatch(engine::Texture* texture);
+  void InsertSpriteBatch(engine::Texture* texture, std::string id = {});
   void BatchProcessInsert();
   bool GetSpriteInfo(const std::string& spriteId, SpriteInfo& info) const;
   bool SetSpriteToRawImage(engine::RawImage* element, const std::string& spriteId, bool resizeImage);
@@ -110,7 +110,7 @@ class DynamicAtlas {
   int32_t _atlasWidth = 1024, _atlasHeight = 1024;
   int32_t _padding = 4;
   bool _isInit = false;
-  std::vector<engine::Ref<engine::Texture>> _batchProcess;
+  std::vector<std::pair<engine::Ref<engine::Texture>, std::string>> _batchProcess;
 };
 
 }  // namespace resources

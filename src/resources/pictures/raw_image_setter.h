@@ -2,7 +2,8 @@
 // atlas and points the images at it, all of a list at once or one by one, and gives each its own texture back in the
 // end.
 //
-// Sprites that come with a list are named after their texture; those added one by one also after their size.
+// Sprites that come with a list are named after their texture; those added one by one also after their size. Pictures
+// from the web have any names or none: a texture whose name is empty or another one's gets its number behind it.
 #pragma once
 
 #include <map>
@@ -57,6 +58,7 @@ class RawImageSetter : public engine::Component {
 
   // The texture if the atlas may take it: it never takes another atlas.
   static engine::Texture* Readable(engine::Texture* texture);
+  std::string SpriteIdOf(const engine::Texture& texture) const;
   const ReplaceInfo* InfoOf(const engine::RawImage& element) const;
   void SetInfo(engine::RawImage& element, ReplaceInfo info);
   void ForgetDestroyedElements();

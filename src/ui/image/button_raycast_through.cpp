@@ -11,7 +11,7 @@ using namespace engine;
 // To the first element beneath, and to nothing further below. Of several such buttons one over the other, each passes
 // the event on once.
 template <class Handler>
-void ButtonRaycastThrough::RaycastThrough(PointerEventData& eventData) {
+void ButtonRaycastThrough::RaycastThrough(void (Handler::*method)(PointerEventData&), PointerEventData& eventData) {
   const EventSystem* const system = EventSystem::Current();
   if (!system || _isPassing) return;
   _isPassing = true;
@@ -23,7 +23,7 @@ void ButtonRaycastThrough::RaycastThrough(PointerEventData& eventData) {
     GameObject* const handler = EventSystem::GetEventHandler<Handler>(result.gameObject.Get());
     const auto* const button = handler ? handler->GetComponent<ButtonRaycastThrough>() : nullptr;
     if (handler && (handler == current.Get() || (button && button->_isPassing))) continue;
-    EventSystem::Execute<Handler>(handler, eventData);
+    EventSystem::Execute(handler, method, eventData);
     break;
   }
   _isPassing = false;
@@ -31,17 +31,17 @@ void ButtonRaycastThrough::RaycastThrough(PointerEventData& eventData) {
 
 void ButtonRaycastThrough::OnPointerDown(PointerEventData& eventData) {
   Button::OnPointerDown(eventData);
-  RaycastThrough<PointerDownHandler>(eventData);
+  RaycastThrough(&PointerDownHandler::OnPointerDown, eventData);
 }
 
 void ButtonRaycastThrough::OnPointerUp(PointerEventData& eventData) {
   Button::OnPointerUp(eventData);
-  RaycastThrough<PointerUpHandler>(eventData);
+  RaycastThrough(&PointerUpHandler::OnPointerUp, eventData);
 }
 
 void ButtonRaycastThrough::OnPointerClick(PointerEventData& eventData) {
   Button::OnPointerClick(eventData);
-  RaycastThrough<PointerClickHandler>(eventData);
+  RaycastThrough(&PointerClickHandler::OnPointerClick, eventData);
 }
 
 }  // namespace ui

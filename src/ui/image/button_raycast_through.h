@@ -12,7 +12,8 @@ class ButtonRaycastThrough : public engine::Button {
   void OnPointerClick(engine::PointerEventData& eventData) override;
 
  private:
-  template <class Handler> void RaycastThrough(engine::PointerEventData& eventData);
+  template <class Handler>
+  void RaycastThrough(void (Handler::*method)(engine::PointerEventData&), engine::PointerEventData& eventData);
   bool _isPassing = false;
 };
 

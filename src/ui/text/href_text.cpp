@@ -81,7 +81,7 @@ void HrefText::OnPopulateMesh(VertexBuilder& toFill) {
   const std::vector<TextGenerator::Line>& lines = CachedTextGenerator().Lines();
   for (HrefInfo link : _tmp_HrefInfos) {
     const int32_t limit = int32_t(toFill.vertices.size()), end = std::min(link.endIndex, limit);
-    if (link.startIndex >= limit) continue;
+    if (link.startIndex < 0 || link.startIndex >= limit) continue;  // content may say anything
     size_t line = 0;
     // Two opposite corners of each glyph.
     for (int32_t i = link.startIndex; i < end; i += 2) {

@@ -39,7 +39,10 @@ void TextEllipsis::SetTextWithEllipsis() {
   generator.Populate(plain, _setting);
   const std::u32string characters = DecodeUtf8(plain);
   const auto shown = size_t(generator.VisibleCharacterCount());
-  if (shown == 0 || shown >= characters.size()) return _textComponent->SetText(plain);
+  if (shown == 0 || shown >= characters.size()) {
+    if (plain != input) _textComponent->SetText(plain);  // a text that is set anew loses its links
+    return;
+  }
   if (minFontSize < _textComponent->FontSize()) _textComponent->SetFontSize(minFontSize);
   _textComponent->SetText(RecoverHtmlString(EncodeUtf8(characters.substr(0, shown)), tags) + "...");
 }

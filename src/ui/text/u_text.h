@@ -130,13 +130,6 @@ class UText : public engine::Graphic, public engine::LayoutSource {
   engine::Material* GetModifiedMaterial(engine::Material* baseMaterial) override;
 
  private:
-  template <class T>
-  void Change(T& setting, T value) {
-    if (setting == value) return;
-    setting = value;
-    SetVerticesDirty();
-    SetLayoutDirty();
-  }
   engine::Material& WriteOutline(engine::Material& material) const;
 
   UFontData _fontData;

@@ -176,7 +176,7 @@ class UGUITools {
   static void TryPlayMovie(std::string path, MovieCallback callback);
   static engine::Routine PlayMovie(std::string path, MovieCallback callback);
 
-  // Scripts hear "RebuildForFont" with a font's name when its texture has changed.
+  // Scripts hear "RebuildForFont" with a font's name in the frame after its texture has changed.
   static void SetOpenRebuildFontTexEvent(bool open);
   static void RebuildForFontEvent(engine::Font& font);
   static void AllTextRebuildMesh(const GameObject& root);

@@ -53,6 +53,8 @@ class TouchSceneHelper {
 
   void Press(DuckFinger& finger);
   void Release(DuckFinger& finger);
+  // None when it was lifted while nobody listened; another one may be in its place by now.
+  std::optional<engine::Vector2> DraggingFinger() const;
   std::optional<engine::Vector3> ScenePoint(engine::Vector2 screenPoint) const;
 
   std::shared_ptr<DuckTouch> _duck;
@@ -68,6 +70,7 @@ class TouchSceneHelper {
   bool _click_down = false;  // a drag is under way
   int32_t _cur_touch_id = -1;
   engine::Vector2 _down_pos;
+  float _down_time = 0;
   engine::Vector3 _world_x_fix, _world_y_fix;  // what a pixel is in the world, as the press found it
   float _total_move_dist = 0;                  // pixels, the furthest from the press
 };

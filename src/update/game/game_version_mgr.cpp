@@ -1,10 +1,13 @@
 #include "update/game/game_version_mgr.h"
 
+#include <set>
+
 #include "core/files/file_utils.h"
 #include "core/files/path_utils.h"
 #include "core/game_logger.h"
 #include "core/primitive_extensions.h"
 #include "engine/file_io.h"
+#include "update/boot/driver_version_mgr.h"
 #include "update/game/device_variants.h"
 
 namespace update {
@@ -210,7 +213,18 @@ bool GameVersionMgr::DelLoadResVer(std::string_view path) {
 }
 
 void GameVersionMgr::ClearServerResVers() {
-  _server.resources.RemoveIf([](const auto& entry) { return !GameVersionMgrHelper::NeedCheckUpdate(entry.filePath); });
+  // The variants that the device knows may be those of an older release: then its own one isn't offered any more.
+  const DeviceVariants* variants = DeviceVariants::source()();
+  const auto isOnlyOne = [&](std::string_view path) {
+    const std::string base(path.substr(0, path.rfind('.')));
+    return variants && variants->HasResVariant(base) &&
+           !_server.resources.Find(base + variants->GetResVariantName(base));
+  };
+  std::set<std::string> others;
+  for (const GameResVerEntry& entry : _server.resources)
+    if (!GameVersionMgrHelper::NeedCheckUpdate(entry.filePath) && !isOnlyOne(entry.filePath))
+      others.insert(entry.filePath);
+  _server.resources.RemoveIf([&](const auto& entry) { return others.contains(entry.filePath); });
 }
 
 bool GameVersionMgr::GetServerResVVT(std::string_view path, std::string& md5, int32_t& svn, int32_t& type) const {
@@ -385,6 +399,13 @@ void GameVersionMgrHelper::CollectDLCNeedToUpdateGameReses(int32_t dlc, std::vec
                                                            int64_t& total) {
   const GameVersionMgr& lists = GameVersionMgr::Instance();
   lists.CollectNeedToUpdateGameReses(list, total, dlc, dlc == lists.GetLocalMaxDLC() ? 2 : 1);
+  // The boot has brought its files, although one of them stands in the list for whoever shows it.
+  std::erase_if(list, [&](const GameResVerEntry& entry) {
+    const bool isBootFile =
+        entry.resType == 1 && DriverVersionMgr::Instance().GetServerVersion(entry.filePath).has_value();
+    if (isBootFile) total -= entry.byteSize;
+    return isBootFile;
+  });
 }
 
 }  // namespace update

@@ -69,6 +69,34 @@ TEST(Boot, FetchesWhatTheDeviceLacksAndNothingElse) {
   EXPECT_EQ(game.Requested(), Lists);
 }
 
+TEST(Boot, LeavesALevelToTheScriptsAndKeepsItUpToDate) {
+  PublishedGame game;
+  game.Write("levels.txt", "1 park/");
+  game.Write("assets/park/tree.txt", "tree");
+  game.Write("assets/park/lake.txt", "lake");
+  game.Write("game/launcher.lua", R"(return {start = function()
+    local levels = Halvent.HalventEngine.Base.DLCUpdaterVIP
+    print("level " .. levels.GetCurrentDLC())
+    levels.DownloadDLC(1, nil, function(result) print("ended " .. result .. " at " .. levels.GetCurrentDLC()) end, nil)
+  end})");
+  game.Publish();
+  game.Install();
+  const Paths park{"public/res/park/lake_1.ab", "public/res/park/tree_1.ab"};
+  const auto play = [&](const std::string& begins) {
+    Start run(game);
+    EXPECT_TRUE(run.Says(begins));
+    const Paths first = game.Requested();
+    EXPECT_TRUE(run.Says("ended 0 at 1"));
+    return std::pair(first, game.Requested());
+  };
+  const auto [first, later] = play("level 0");
+  EXPECT_EQ(Besides(first, park), first);
+  EXPECT_EQ(Besides(later, Lists), park);
+  game.Write("assets/park/lake.txt", "pond");
+  game.Publish();
+  EXPECT_TRUE(play("level 1").first.contains("public/res/park/lake_2.ab"));
+}
+
 // A full device loses it: what lies in the store may be of any version then.
 TEST(Boot, TrustsNoStoreWithoutItsList) {
   PublishedGame game;

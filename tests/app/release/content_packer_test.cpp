@@ -102,6 +102,30 @@ TEST_F(GameContent, AnimationsAreWrittenByHandToo) {
   EXPECT_NEAR(door.GetTransform().LocalEulerAngles().z, 90, 0.01);
 }
 
+// What lies on the better picture is as large in the scene as before, and prefabs needn't know of it.
+TEST_F(GameContent, DevicesOpenTheirQualityOfAPicture) {
+  Write("ui/atlas.png", engine::EncodePng(engine::Image(10, 8)));
+  Write("ui/atlas@hd.png", engine::EncodePng(engine::Image(20, 16)));
+  Write("ui/atlas.part.asset", R"({"sprite": {"texture": "ui/atlas", "rect": [2, 0, 4, 8]}})");
+  Write("ui/box.prefab", R"({"RawImage": {"texture": "ui/atlas"}, "Image": {"sprite": "ui/atlas/part"}})");
+  Pack();
+  auto& resources = resources::ResManager::Instance();
+  for (const int level : {0, 1}) {
+    resources.resVarianter().SetVariantInfo(*resources::LoadResTable(resources::VariantTable));
+    resources.resDepender().SetDependInfo(resources::LoadResTable(resources::DependencyTable));
+    resources.SetResVarLevel(level);
+    const auto& box = dynamic_cast<engine::GameObject&>(*Load("ui/box"));
+    const auto* texture = box.GetComponent<engine::RawImage>()->texture.Get();
+    const auto* part = box.GetComponent<engine::UiImage>()->GetSprite();
+    ASSERT_TRUE(texture && part);
+    EXPECT_EQ(texture->Width(), level ? 20 : 10);
+    EXPECT_EQ(part->texture, texture);
+    EXPECT_EQ(part->rect, level ? (engine::Rect{4, 0, 8, 16}) : (engine::Rect{2, 0, 4, 8}));
+    EXPECT_EQ(part->Size(), (engine::Vector2{0.04f, 0.08f}));
+    game.Manager().ClearAll();
+  }
+}
+
 TEST_F(GameContent, MistakesNameFileAndPlace) {
   struct { const char* file; const char* bytes; const char* error; } const cases[] = {
       {"ui/a.png", "no picture", "assets/ui/a.png: no picture, or a damaged one"},
@@ -120,6 +144,14 @@ TEST_F(GameContent, MistakesNameFileAndPlace) {
       {"Vesk/Driver/e.prefab", "{\"AssetList\": {\"list\": [\"ui/texts\"]}}",
        "assets/Vesk/Driver/e.prefab: the boot shows it alone, so ui/texts must be a part of it, such as e.NAME.png"},
       {"ui/texts.csv", "", "assets/ui/texts.json: assets/ui/texts.csv is the resource ui/texts already"},
+      {"ui/f@hd.png", "\1", "assets/ui/f@hd.png: no picture, or a damaged one"},
+      {"CharacterNew/Playable/common/base.json", "{\n\"states\": [}", "assets/CharacterNew/Playable/common/base.json:2: Invalid value."},
+      {"CharacterNew/Playable/common/base.json", "{\"states\": [{\"assetsPath\": \"ui/texts\"},\n{\"assetsPath\": \"clips/wave\"}]}",
+       "assets/CharacterNew/Playable/common/base.json:1: there is no animation ui/texts"},
+      {"CharacterNew/Playable/common/base.json", "{\"states\":\n[{\"hashId\": \"rest\"}]}",
+       "assets/CharacterNew/Playable/common/base.json:2: a whole number is wanted"},
+      {"CharacterNew/Playable/common/setting.json", "{\n\"configPath\": \"common/base\"}",
+       "assets/CharacterNew/Playable/common/setting.json:2: there is no file common/base"},
   };
   Write("ui/texts.json", "{}");
   for (const auto& [file, bytes, error] : cases) {

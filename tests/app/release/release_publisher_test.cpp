@@ -4,6 +4,7 @@
 #include <map>
 #include <set>
 
+#include "app/release/game_packer.h"
 #include "core/coroutine_helper.h"
 #include "core/files/path_utils.h"
 #include "support/logged_game.h"
@@ -96,6 +97,70 @@ TEST(ReleasePublisher, ItsPackagesBringPlayersUpToDate) {
   std::vector<update::GameResVerEntry> files;
   update::GameVersionMgrHelper::CollectNeedToUpdateGameReses(files, total);
   EXPECT_TRUE(files.empty());
+}
+
+// Whoever installs the game today would download what nobody needs any more.
+TEST(ReleasePublisher, ForgetsPackagesOfWhichNothingIsLeft) {
+  Publishing game;
+  const auto publish = [&](const std::string& path, const std::string& bytes) {
+    game.Write(path, bytes);
+    PublishRelease(game.content, game.site, game.options);
+    std::string packages;
+    const std::string list = game.ReadFile(game.site / "public/GameVersion.txt");
+    for (size_t at = 0; (at = list.find("#up_c_", at)) != list.npos; ++at) packages += list[at + 6];
+    return packages;
+  };
+  publish("big.ab", "1");
+  game.options.updatePackage = true;
+  EXPECT_EQ(publish("big.ab", "2"), "1");
+  EXPECT_EQ(publish("small.ab", "1"), "12");
+  EXPECT_EQ(publish("big.ab", "3"), "23");
+  game.options.updatePackage = false;
+  EXPECT_EQ(publish("small.ab", "2"), "3");
+}
+
+TEST(ReleasePublisher, ChangesWhatAllTargetsShareOnlyWhenAsked) {
+  Publishing game;
+  game.Write("a.ab", "one");
+  game.options.kernelConfig = R"({"a": 1})";
+  PublishRelease(game.content, game.site, game.options);
+  const auto beta = [&](const std::string& audience) {
+    const ReleaseOptions options{.baseUrl = "http://a.com", .target = "beta", .audience = audience};
+    const bool isOffered = PublishRelease(game.content, game.site, options).isOffered;
+    EXPECT_EQ(game.ReadFile(game.site / "kernel.json"), R"({"a": 1})");
+    return game.ReadFile(game.site / "config.txt") + (isOffered ? "offered" : "");
+  };
+  EXPECT_EQ(beta(""), "default public\n");
+  EXPECT_EQ(beta("1.3.0-1.9.9"), "#1.3.0-1.9.9 beta\ndefault public\noffered");
+  EXPECT_EQ(beta("1.4.0"), "1.4.0 beta\n#1.3.0-1.9.9 beta\ndefault public\noffered");
+  EXPECT_EQ(beta("default"), "default beta\n1.4.0 beta\n#1.3.0-1.9.9 beta\noffered");
+  for (const char* nobody : {"1.5.0-2.0.0", "beta", "1.3.0 x", "1.3-", "#1.0-2.0"}) EXPECT_THROW(beta(nobody), ReleaseError) << nobody;
+}
+
+TEST(ReleasePublisher, TellsWhatComesLater) {
+  Publishing game;
+  const std::string boot = "VeskThemePark/cn/Vesk/Font/park.ab";
+  for (const std::string& path : {std::string("park/tree.ab"), std::string("park/night/owl.ab"), std::string("park/film.mp4"), std::string("ui/a.ab"), boot})
+    game.Write(path, path);
+  const auto publish = [&](const std::string& levels) {
+    game.Write("levels.txt", levels);
+    const ReleaseSummary summary = PublishRelease(game.content, game.site, game.options);
+    const auto list = update::GameVersionEntryUtils::LoadVersionsInfoFromStr(game.ReadFile(game.site / "public/GameVersion.txt"));
+    std::string types;
+    for (const char* path : {"park/tree.ab", "park/night/owl.ab", "park/film.mp4", "ui/a.ab"}) types += std::to_string(list.resources.Find(path)->resType) + " ";
+    EXPECT_EQ(list.resources.Find(boot)->resType, 1);
+    return types + list.config.GetValue("dlcMaxVersion").value_or("-") + " " + std::to_string(summary.build);
+  };
+  EXPECT_EQ(publish(""), "1 1 1 1 - 1");
+  EXPECT_EQ(publish("1 park/\r\n\n2 park/night/\n"), "13 23 13 1 2 2");
+  EXPECT_EQ(publish("0 park/"), "3 3 6 1 0 3");
+  for (const char* mistake : {"park/", "1", "-1 park/", "1park/", "1 parks/", "1 VeskThemePark/"}) EXPECT_THROW(publish(mistake), PackError) << mistake;
+
+  // Packages are for everybody.
+  game.options.updatePackage = true;
+  game.Write("park/tree.ab", "new");
+  game.Write("levels.txt", "1 park/");
+  EXPECT_EQ(PublishRelease(game.content, game.site, game.options).package, "");
 }
 
 TEST(ReleasePublisher, PutsIntoTheApplicationWhatItShallBring) {

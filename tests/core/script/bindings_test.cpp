@@ -31,6 +31,17 @@ TEST(ScriptView, OfTheEngine) {
          {"bytes[0], bytes.Length, #bytes, Engine.Color.New(1).a", "65 3 3 1"}});
 }
 
+TEST(ScriptView, OfARectanglesPlace) {
+  ScriptedGame game;
+  game.Run(R"(
+    screen = Engine.GameObject.New("screen"):AddComponent("RectTransform")
+    panel = Engine.GameObject.New("panel", screen):AddComponent("RectTransform")
+    panel.anchoredPosition = {x = 10, y = 20}
+    panel.localPosition = {x = 1, y = 2, z = 3}
+    panel.localScale = {x = 2, y = 2, z = 2})");
+  Check({{"panel.localPosition.x, panel.localPosition.z, panel.localScale.x, panel.anchoredPosition.y", "1 3 2 2"}});
+}
+
 TEST(ScriptView, OfTheLogger) {
   ScriptedGame game;
   std::vector<std::string> heard;

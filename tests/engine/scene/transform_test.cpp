@@ -52,6 +52,30 @@ TEST(Transform, KeepsItsPlaceInTheWorldWhenMovedToAnotherParent) {
   ExpectNear(flag.Position(), {0, 0, 1});
 }
 
+TEST(Transform, RefusesTreesThatAreTooDeepToWalk) {
+  GameFixture game;
+  const auto depth = [](const Transform* at) {
+    int levels = 0;
+    for (; at; at = at->Parent()) ++levels;
+    return levels;
+  };
+  Transform *inner = &Make("inner"), *outer = &Make("outer"), *grown = &Make("grown");
+  Transform* const bottom = outer;
+  for (int i = 0; i < 3000; ++i) {
+    Transform &below = Make("below"), &above = Make("above");
+    below.SetParent(inner);
+    inner = &below;
+    outer->SetParent(&above);
+    outer = &above;
+    grown = &Make("grown", grown);
+    EXPECT_LE(depth(grown), 1000);
+  }
+  EXPECT_LE(depth(inner), 1000);
+  EXPECT_EQ(depth(bottom), 1000);
+  EXPECT_EQ(depth(&GameObject::Instantiate(bottom->Root().Owner(), bottom).GetTransform()), 2);
+  EXPECT_TRUE(game.console.Has("no more than 1000 objects may stand inside each other"));
+}
+
 TEST(Transform, KeepsSiblingsInOrder) {
   GameFixture game;
   Transform& parent = Make("parent");

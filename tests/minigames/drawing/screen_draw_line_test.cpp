@@ -62,6 +62,14 @@ TEST(ScreenDrawLine, ThinLinesHaveThickerEndsAndTheThinnestArePixels) {
   EXPECT_EQ(thickness, 1);
 }
 
+TEST(ScreenDrawLine, KeepsItsBrushWhenAFieldIsWritten) {
+  Lines game;
+  game.lines.width = 0.5f;
+  const auto write = [](const engine::FieldPointer& field) { return *field.As<int>() = 8; };
+  EXPECT_TRUE(engine::ComponentType::Write(game.lines, "capSegments", write));
+  EXPECT_EQ(game.lines.width, 0.5f);
+}
+
 TEST(ScreenDrawLine, ClearsEverythingBeforeAMark) {
   Lines game;
   for (const float y : {0.1f, 0.3f, 0.5f}) game.Draw(0.1f, {{0.1f, y}, {0.9f, y}});

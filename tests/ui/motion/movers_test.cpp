@@ -74,6 +74,10 @@ TEST_F(Movers, DrawARowOfDots) {
   EXPECT_EQ(shape.positions[6], (Vector3{12, 2, 5}));
   EXPECT_EQ(shape.parts[0].indices, (std::vector{0, 1, 2, 2, 3, 0, 4, 5, 6, 6, 7, 4}));
   EXPECT_EQ(ball->GetComponent<MeshRenderer>()->GetPropertyBlock()->Colour("_TintColor"), (Color{1, 0, 0, 1}));
+  const auto& copy = GameObject::Instantiate(*ball);
+  EXPECT_EQ(copy.GetComponents<MeshFilter>().size(), 1u);
+  EXPECT_EQ(copy.GetComponents<MeshRenderer>().size(), 1u);
+  EXPECT_NE(copy.GetComponent<MeshFilter>()->mesh, mesh) << "dots of its own";
   for (const char* wrong : {"dots:SetPoint(2, {})", "dots:SetPoint(-1, {})", "dots.pointCount = -5",
                             "dots.pointCount = 2e9"})
     EXPECT_THROW(game.Run(wrong), lua::Error) << wrong;

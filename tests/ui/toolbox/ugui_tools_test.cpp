@@ -217,8 +217,11 @@ TEST_F(Toolbox, TellsScriptsOfChangedFonts) {
   font.SetName("plain");
   const auto rebuild = [&] { engine::Fonts::Instance().textureRebuilt(font); };
   rebuild();
+  Expect({{"fonts", ""}});  // the font is painting
+  game.Frames(1);
   game.Run("T.SetOpenRebuildFontTexEvent(false)");
   rebuild();
+  game.Frames(1);
   Expect({{"fonts", "plain;"}});
 }
 

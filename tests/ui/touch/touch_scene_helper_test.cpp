@@ -103,6 +103,23 @@ TEST_F(SceneTouch, EndsDragsThatAreCutOff) {
   EXPECT_TRUE(game.console.Errors().empty());
 }
 
+TEST_F(SceneTouch, FollowsNoFingerThatTookTheLastOnesPlace) {
+  game.Add<engine::UiImage>("button", {0, 0, 50, 50});
+  game.Press({200, 150});
+  scene.DisableTouch();
+  Enable(true);
+  game.Move({210, 150});
+  EXPECT_EQ(Heard(), " start (0,0,0) (-10,0,0)!") << "the same finger";
+  scene.DisableTouch();
+  game.Release({210, 150});
+  game.Press({20, 20});
+  Enable(true);
+  game.Move({30, 20});
+  EXPECT_EQ(Heard(), " lost");
+  game.Press({200, 150}, 1);
+  EXPECT_EQ(Heard(), " start (0,0,0)");
+}
+
 TEST(Raycast, FindsTheNearestShapeOfItsLayers) {
   GameFixture game;
   const auto add = [](const char* name, Vector3 place, int layer, auto shape) {

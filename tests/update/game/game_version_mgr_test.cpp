@@ -177,6 +177,9 @@ TEST_F(GameVersions, OneVariantOfAFileConcernsTheDevice) {
       EXPECT_EQ(GameVersionMgrHelper::NeedCheckUpdate(path), type ? high : standard) << path << type;
   }
 
+  lists.InitServerVersion("ui/sprite.sd,m,1,1");
+  lists.ClearServerResVers();
+  EXPECT_TRUE(lists.IsServerResExist("ui/sprite.sd")) << "a release without variants";
   lists.InitServerVersion("ui/sprite.sd,m,1,1\nui/sprite.hd,m,1,1\n#config,singleFileSize_7:100,singleFileSize_7hd:20,"
                           "singleFileSize_7sd:9,singleFileSize_7HDMV:3,singleFileSize_7SDMV:9\n");
   lists.ClearServerResVers();

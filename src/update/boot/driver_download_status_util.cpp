@@ -1,4 +1,4 @@
-#include "update/driver_download_status_util.h"
+#include "update/boot/driver_download_status_util.h"
 
 #include "core/game_logger.h"
 #include "engine/player.h"

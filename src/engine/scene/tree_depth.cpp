@@ -1,0 +1,27 @@
+#include "engine/scene/tree_depth.h"
+
+#include <algorithm>
+
+#include "engine/console.h"
+#include "engine/scene/transform.h"
+
+namespace engine {
+
+constexpr int MostLevels = 1000;
+
+static int HeightOf(const Transform& node) {
+  int height = 0;
+  for (int i = 0; i < node.ChildCount(); ++i) height = std::max(height, HeightOf(*node.GetChild(i)));
+  return height + 1;
+}
+
+bool HasRoomBelow(const Transform& parent, const Transform& added) {
+  int levels = HeightOf(added);
+  for (const Transform* at = &parent; at; at = at->Parent()) ++levels;
+  if (levels <= MostLevels) return true;
+  Console::Error("\"" + added.Name() + "\" can't be put into \"" + parent.Name() + "\": no more than " +
+                 std::to_string(MostLevels) + " objects may stand inside each other");
+  return false;
+}
+
+}  // namespace engine

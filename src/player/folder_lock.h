@@ -1,0 +1,27 @@
+// Two programs that work in one folder would undo each other's work. Whoever has the folder keeps it until the process
+// ends.
+#pragma once
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstring>
+#include <filesystem>
+#include <stdexcept>
+
+// Makes the folder when it is missing. False when somebody else has it, unless told to wait.
+inline bool ReserveFolder(const std::filesystem::path& folder, bool waits = false) {
+  std::filesystem::create_directories(folder);
+  const int opened = ::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  if (opened < 0) throw std::runtime_error(folder.string() + ": " + std::strerror(errno));
+  while (::flock(opened, waits ? LOCK_EX : LOCK_EX | LOCK_NB) != 0) {
+    if (errno == EINTR) continue;
+    const int error = errno;
+    ::close(opened);
+    if (error == EWOULDBLOCK) return false;
+    throw std::runtime_error(folder.string() + ": " + std::strerror(error));
+  }
+  return true;
+}

@@ -96,6 +96,7 @@ void LuaFileManager::AddLuaModuleAB(const std::string& module, AssetBundle* bund
 
 void LuaFileManager::RemoveAllLuaBytes() {
   _round.reset();
+  _isNeedDE = false;
   _onLoaded = {};
   _onLoadingProgress = {};
   for (auto at = _luasABArr.rbegin(); at != _luasABArr.rend(); ++at)
@@ -107,6 +108,7 @@ void LuaFileManager::RemoveAllLuaBytes() {
 
 void PBFileManager::RemoveAllPBBytes() {
   _round.reset();
+  _isNeedDE = false;
   _onLoaded = {};
   _pbBytes.reset();
 }

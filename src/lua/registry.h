@@ -166,14 +166,14 @@ class Registry {
   template <class E>
   void enumeration(std::string path, std::initializer_list<std::pair<const char*, E>> values) {
     ClassRecord& record = _classes.emplace_back();
-    record.path = std::move(path);
+    record.path = TypeOf<E>().path = std::move(path);
     for (const auto& [name, value] : values) record.constants[name] = double(value);
   }
-  // All values, under their own names; they lie between -8 and 63.
+  // All values, under their own names; they lie between -8 and 64.
   template <class E>
   void enumeration(std::string path) {
     ClassRecord& record = _classes.emplace_back();
-    record.path = std::move(path);
+    record.path = TypeOf<E>().path = std::move(path);
     engine::ForEachName<E>(
         [&](std::string_view name, E value) { record.constants[std::string(name)] = double(value); });
   }

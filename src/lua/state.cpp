@@ -127,7 +127,10 @@ local function MakeNewIndex(path, getters, setters, item)
     if setter then return setter(self, value) end
     if item and type(key) == "number" then return item(self, key, value) end
     if getters[key] then error(path .. "." .. tostring(key) .. " is read-only", 2) end
-    error(path .. " has no member " .. tostring(key), 2)
+    local known = {}
+    for name in pairs(setters) do known[#known + 1] = name end
+    table.sort(known)
+    error(path .. " has no member " .. tostring(key) .. (#known > 0 and ", but " or "") .. table.concat(known, ", "), 2)
   end
 end
 

@@ -41,8 +41,8 @@ const Member& Choose(lua_State* L, const Member& first, int given) {
 
 bool Member::Fits(lua_State* L, int given, bool exact) const {
   if (!Takes(given)) return false;
-  for (int i = 0; i < given && checks[i]; ++i)
-    if (!checks[i](L, i + 1, exact)) return false;
+  for (int i = 0; i < given && checks[i].fits; ++i)
+    if (!checks[i].fits(L, i + 1, exact)) return false;
   return true;
 }
 
@@ -60,20 +60,42 @@ void Member::Push(lua_State* L) const {
 }
 
 namespace {
+std::string Describe(const char* plain, const TypeInfo* type = nullptr) {
+  const std::string name = type && !type->path.empty() ? type->path.substr(type->path.rfind('.') + 1) : plain;
+  return (std::string_view("AEIOaeio").find(name[0]) == std::string_view::npos ? "a " : "an ") + name;
+}
+std::string DescribeValue(lua_State* L, int index) {
+  if (lua_isnil(L, index)) return "nil";
+  const Box* const box = Box::At(L, index);
+  return Describe(luaL_typename(L, index), box ? box->type : nullptr);
+}
+
+// Whether the script has named the object before a colon. Behind "return" the machine tells the name of another
+// function: then a call that takes an object of its class counts as one.
+bool IsMethod(lua_State* L, const Member& member) {
+  lua_Debug call;
+  if (lua_getstack(L, 0, &call) && lua_getinfo(L, "n", &call) && call.name && member.name == call.name)
+    return std::string_view(call.namewhat) == "method";
+  const Kind& first = member.checks[0].wanted;
+  return first.type && first.type().path == *member.owner;
+}
+
 // Counts as the script does: the object before a colon is no argument.
 std::string WhyUnfit(lua_State* L, const Member& first) {
-  lua_Debug call;
-  const bool isMethod = lua_getstack(L, 0, &call) && lua_getinfo(L, "n", &call) &&
-                        std::string_view(call.namewhat).ends_with("method");  // a property's too
-  const int given = lua_gettop(L), self = isMethod ? 1 : 0;
+  const int given = lua_gettop(L), self = IsMethod(L, first) ? 1 : 0;
   int fitting = -1;  // arguments, up to the first wrong one
   std::set<std::pair<int, int>> counts;
+  std::set<std::string> wantedThere;  // instead of the first wrong one
   for (const Member* member = &first; member; member = member->next) {
     counts.emplace(member->minimum - self, member->maximum - self);
     if (!member->Takes(given)) continue;
     int i = 0;
-    while (i < given && member->checks[i] && member->checks[i](L, i + 1, false)) ++i;
-    fitting = std::max(fitting, i);
+    while (i < given && member->checks[i].fits && member->checks[i].fits(L, i + 1, false)) ++i;
+    if (i > fitting) wantedThere.clear();
+    if (i < fitting) continue;
+    fitting = i;
+    if (const Kind& kind = member->checks[i].wanted; kind.name)
+      wantedThere.insert(Describe(kind.name, kind.type ? &kind.type() : nullptr));
   }
   if (fitting >= given) return {};
   if (fitting < 0) {
@@ -86,7 +108,10 @@ std::string WhyUnfit(lua_State* L, const Member& first) {
     return " (" + std::to_string(given - self) + " given, " + wanted + " wanted)";
   }
   if (fitting < self) return " (called on another object)";
-  return " (argument " + std::to_string(fitting + 1 - self) + " is of the wrong type)";
+  std::string kinds;
+  for (const std::string& kind : wantedThere) kinds += (kinds.empty() ? "" : " or ") + kind;
+  return " (argument " + std::to_string(fitting + 1 - self) + " is " + DescribeValue(L, fitting + 1) + ", " + kinds +
+         " is wanted)";
 }
 }  // namespace
 

@@ -15,9 +15,32 @@
 
 namespace lua {
 
+// What a parameter takes, in the scripts' words. Classes, records and enumerations have names of their own.
+struct Kind {
+  const char* name;
+  TypeInfo& (*type)() = nullptr;
+};
+
+template <class T>
+constexpr Kind KindOf() {
+  using V = std::remove_cvref_t<T>;
+  if constexpr (std::is_convertible_v<V, std::string_view>) return {"string"};
+  else if constexpr (requires { typename V::Signature; } || std::same_as<V, Function>) return {"function"};
+  else if constexpr (std::is_pointer_v<V>) return KindOf<std::remove_pointer_t<V>>();
+  else if constexpr (requires(const V& holder) { *holder; }) return KindOf<decltype(*std::declval<const V&>())>();
+  else if constexpr (std::same_as<V, bool>) return {"boolean"};
+  else if constexpr (std::is_enum_v<V>) return {"number", &TypeOf<V>};
+  else if constexpr (std::is_arithmetic_v<V>) return {"number"};
+  else if constexpr (Boxed<V> || Record<V>) return {Boxed<V> ? "object" : "table", &TypeOf<V>};
+  else return {"table"};
+}
+
 // One way to call a bound function; with its overloads behind it.
 struct Member {
-  using Check = bool (*)(lua_State* L, int index, bool exact);
+  struct Check {
+    bool (*fits)(lua_State* L, int index, bool exact);
+    Kind wanted;
+  };
 
   const Check* checks;   // one a parameter, for the choice among overloads
   int minimum, maximum;  // arguments
@@ -122,7 +145,7 @@ int PushResult(lua_State* L, R&& result) {
 template <class... P>
 struct Parameters {
   static constexpr int count = sizeof...(P);
-  static constexpr Member::Check checks[] = {&Parameter<P>::Fits..., nullptr};
+  static constexpr Member::Check checks[] = {{&Parameter<P>::Fits, KindOf<P>()}..., {}};
   static constexpr bool mayMiss[] = {Parameter<P>::mayMiss..., false};
   static constexpr int maximum =
       (std::same_as<std::remove_cvref_t<P>, Rest> || ...) ? std::numeric_limits<int>::max() : count;

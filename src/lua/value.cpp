@@ -20,9 +20,14 @@ Error::Error(const std::string& message, std::string trace, std::string cause)
 
 void Error::PassOn() const { if (_fate) _fate->core.reset(); }
 
+static std::string askedBy;  // main thread only
+
+AskedBy::AskedBy(std::string stack) : _before(std::exchange(askedBy, std::move(stack))) {}
+AskedBy::~AskedBy() { askedBy = std::move(_before); }
+
 std::string ScriptStack() {
-  if (!engine::Console::IsMainThread() || !Core::current || !Core::current->main || Core::current->nested == 0)
-    return {};
+  if (!engine::Console::IsMainThread()) return {};
+  if (!Core::current || !Core::current->main || Core::current->nested == 0) return askedBy;
   const std::shared_ptr<Core> core = Core::current;
   const Scratch at(*core);
   luaL_traceback(at.L, at.L, nullptr, 1);

@@ -39,6 +39,17 @@ class Misuse : public std::runtime_error {
 // Where the running script is: a line a call, the innermost first. Empty when none is running, and on other threads.
 std::string ScriptStack();
 
+// Where no script is running, `ScriptStack` answers this as long as it lives: for what a script has asked for earlier.
+class AskedBy {
+ public:
+  explicit AskedBy(std::string stack);
+  ~AskedBy();
+  AskedBy(const AskedBy&) = delete;
+
+ private:
+  std::string _before;
+};
+
 // From the error value at `index`, just caught.
 Error TakeError(Core& core, lua_State* L, int index);
 

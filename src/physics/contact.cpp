@@ -59,13 +59,19 @@ void Contact::Update(ContactManager& manager) {
   const Transform& xfA = BodyA->Transform;
   const Transform& xfB = BodyB->Transform;
 
-  bool touching;
+  bool touching = false;
+  try {
+    if (sensor)
+      touching =
+          CollisionUtils::TestOverlap(*ShapeA, ChildIndexA, *ShapeB, ChildIndexB, xfA, xfB, BodyA->World()->GJkProfile);
+    else Evaluate(Manifold, xfA, xfB);
+  } catch (const std::logic_error&) {
+    // The square of a distance overflows between enormous shapes. They don't touch: the error would end each step.
+    Manifold.PointCount = 0;
+  }
   if (sensor) {
-    touching = CollisionUtils::TestOverlap(*ShapeA, ChildIndexA, *ShapeB, ChildIndexB, xfA, xfB,
-                                           BodyA->World()->GJkProfile);
     Manifold.PointCount = 0;
   } else {
-    Evaluate(Manifold, xfA, xfB);
     touching = Manifold.PointCount > 0;
     for (int i = 0; i < Manifold.PointCount; ++i) {
       ManifoldPoint& point = Manifold.Points[i];

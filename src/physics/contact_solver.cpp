@@ -25,7 +25,9 @@ struct PositionSolverManifold {
       case ManifoldType::Circles: {
         const FVector2 pointA = Mul(xfA, c.LocalPoint);
         const FVector2 pointB = Mul(xfB, c.LocalPoints[0]);
-        Normal = FVector2::Normalize(pointB - pointA);
+        const FVector2 way = pointB - pointA;
+        // Between enormous shapes the square of the way overflows.
+        Normal = FVector2::Normalize(way.LengthSquared() < FP::Zero ? way * FP::EN3 : way);
         Point = FVector2::Half(pointA + pointB);
         Separation = FVector2::Dot(pointB - pointA, Normal) - c.RadiusA - c.RadiusB;
         return;

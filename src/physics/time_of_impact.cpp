@@ -177,7 +177,11 @@ void TimeOfImpact::ComputeTimeOfImpact(ToiOutput& output, const ToiInput& input,
   const Clock::time_point start = toiProfile ? Clock::now() : Clock::time_point();
 
   Iterations iterations;
-  output = Advance(input, gjkProfile, iterations);
+  try {
+    output = Advance(input, gjkProfile, iterations);
+  } catch (const std::logic_error&) {
+    output = {ToiState::Failed, FP::Zero};  // a distance between enormous shapes has overflowed
+  }
 
   if (!toiProfile) return;
   ++toiProfile->ToiCalls;

@@ -52,7 +52,14 @@ void Box2DBody::DestroySelf() {
     body->SetIsAwake(false);
     body->GravityScale = FP::Zero;
   }
-  StartRoutine(DelayToDestroy());
+  _isGoing = true;
+  if (Owner().ActiveInHierarchy()) StartRoutine(DelayToDestroy());
+  else engine::GameObject::Destroy(&Owner());
+}
+
+// Hidden, it would never go: the routine ends with the object's activity.
+void Box2DBody::OnDisable() {
+  if (_isGoing && !Owner().ActiveInHierarchy()) engine::GameObject::Destroy(&Owner());
 }
 
 engine::Routine Box2DBody::DelayToDestroy() {

@@ -108,10 +108,11 @@ class Box2DBody : public engine::Component {
 
   // Life
   void OnFrame() override { SyncTransform(); }
+  void OnDisable() override;
   void OnDestroy() override { DestroyBody(); }
   // Called after each step of the world.
   virtual void Step(FP stepTime);
-  // The object goes a second later.
+  // The object goes a second later, or as soon as it is hidden.
   virtual void DestroySelf();
   virtual void DestroyBody();
 
@@ -137,7 +138,7 @@ class Box2DBody : public engine::Component {
   bool ReplaceFixtures(const std::shared_ptr<FixturePoints>& config);
   bool ReplaceFixtures(const FixtureList& configs);
   void DestroyAllFixtures();
-  // Always from the fixtures that the body had before its first scaling.
+  // Always from the sizes that the fixtures had before the first scaling, or were given since.
   bool ScaleFixtures(float scale);
   bool ScaleFixturesAndSetMass(float scale, float newMass);
   bool ResetFixtureScale();
@@ -230,7 +231,9 @@ class Box2DBody : public engine::Component {
   void Construct(std::string_view text, const Build& build) const;
   void LogError(std::string_view operation, std::string_view text) const;
 
-  FixtureList _originalFixtures;  // from before the first scaling; empty when nothing is scaled
+  FixtureList _originalFixtures;  // the sizes that scaling starts from
+  FixtureList _scaledFixtures;    // what scaling has made of them; others than these begin anew
+  bool _isGoing = false;
   bool _hasNonZeroDensity = false;
   bool _hasInitializedCache = false;
   FVector2 _lastPhysicsPosition;

@@ -161,6 +161,7 @@ bool Box2DBody::ReplaceFixtures(const std::shared_ptr<FixturePoints>& config) {
 bool Box2DBody::ReplaceFixtures(const FixtureList& configs) {
   if (!body) {
     fixtures = configs;  // registration builds them
+    _scaledFixtures.clear();
     return true;
   }
   if (!body->World()) {
@@ -175,6 +176,7 @@ bool Box2DBody::ReplaceFixtures(const FixtureList& configs) {
     const FixtureList next = configs;
     DestroyAllFixtures();
     fixtures = next;
+    _scaledFixtures.clear();
     if (!CreateFixturesFromConfig()) return false;
     RecalculateMass();
     body->SetIsAwake(true);
@@ -206,21 +208,29 @@ bool Box2DBody::ScaleFixtures(float scale) {
     LogError("ScaleFixtures", "缩放比例必须大于0");
     return false;
   }
-  if (_originalFixtures.empty()) _originalFixtures = DeepCopyFixtures(fixtures);
-  FixtureList scaled = DeepCopyFixtures(_originalFixtures);
+  // Filters and material are as they stand now, only the sizes come from the start.
+  FixtureList scaled = DeepCopyFixtures(fixtures);
   std::erase(scaled, nullptr);
-  for (const auto& config : scaled) {
-    for (engine::Vector2& point : config->points) point = point * scale;
-    config->boxHalfWidth *= scale;
-    config->boxHalfHeight *= scale;
-    config->boxCenter = config->boxCenter * scale;
-    config->circleRadius *= scale;
-    config->circleCenter = config->circleCenter * scale;
-    config->ellipseSemiMajorAxis *= scale;
-    config->ellipseSemiMinorAxis *= scale;
-    config->ellipseCenter = config->ellipseCenter * scale;
+  if (fixtures != _scaledFixtures) _originalFixtures = DeepCopyFixtures(scaled);
+  for (size_t i = 0; i < scaled.size(); ++i) {
+    FixturePoints& config = *scaled[i];
+    const FixturePoints& original = *_originalFixtures[i];
+    config.points = original.points;
+    for (engine::Vector2& point : config.points) point = point * scale;
+    config.boxHalfWidth = original.boxHalfWidth * scale;
+    config.boxHalfHeight = original.boxHalfHeight * scale;
+    config.boxCenter = original.boxCenter * scale;
+    config.circleRadius = original.circleRadius * scale;
+    config.circleCenter = original.circleCenter * scale;
+    config.ellipseSemiMajorAxis = original.ellipseSemiMajorAxis * scale;
+    config.ellipseSemiMinorAxis = original.ellipseSemiMinorAxis * scale;
+    config.ellipseCenter = original.ellipseCenter * scale;
   }
-  return ReplaceFixtures(scaled);
+  const bool isUntouchable = body && !body->Fixtures().empty() && body->Fixtures()[0]->Filter().CategoryBits == 0;
+  const bool isDone = ReplaceFixtures(scaled);
+  if (fixtures == scaled) _scaledFixtures = scaled;
+  if (isDone && isUntouchable) SetOneCollisionEnable(body.get(), false);
+  return isDone;
 }
 
 bool Box2DBody::ScaleFixturesAndSetMass(float scale, float newMass) {
@@ -230,9 +240,9 @@ bool Box2DBody::ScaleFixturesAndSetMass(float scale, float newMass) {
 }
 
 bool Box2DBody::ResetFixtureScale() {
-  if (_originalFixtures.empty()) return true;
-  if (!ReplaceFixtures(DeepCopyFixtures(_originalFixtures))) return false;
-  _originalFixtures.clear();
+  if (_scaledFixtures.empty() || fixtures != _scaledFixtures) return true;
+  if (!ScaleFixtures(1)) return false;
+  _scaledFixtures.clear();
   return true;
 }
 

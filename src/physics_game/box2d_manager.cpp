@@ -63,9 +63,12 @@ void Box2DManager::CheckUpdateVelocityDrag() {
   if (_velocityDrag == FP::Zero) return;
   _registeredBodies.ForEach([this](const Box2DBody& component) {
     if (!component.body) return;
-    physics::Body& body = *component.body;
-    body.LinearDamping = component.linearDrag + body.LinearVelocity.Length() * _velocityDrag;
-    body.AngularDamping = component.angularDrag + FP::Abs(body.AngularVelocity) * _velocityDrag;
+    // The speed of one that runs away may be too great to tell; the others go on.
+    Console::Guard([&] {
+      physics::Body& body = *component.body;
+      body.LinearDamping = component.linearDrag + body.LinearVelocity.Length() * _velocityDrag;
+      body.AngularDamping = component.angularDrag + FP::Abs(body.AngularVelocity) * _velocityDrag;
+    });
   });
 }
 

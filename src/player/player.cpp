@@ -95,7 +95,8 @@ std::string told;
 // What the system tells of its start is no news to whoever has started this, unless something is wrong. Of the stack,
 // the lines of scripts are shown; the log file has all.
 void Tell(engine::LogType type, std::string_view text) {
-  const bool isPlaying = engine::Console::IsMainThread() && engine::Player::Exists() && app::ToLuaModule::IsRunning();
+  const bool isPlaying = engine::Console::IsMainThread() && engine::Player::Exists() &&
+                         (app::ToLuaModule::IsRunning() || core::LuaScriptMgr::IsValue());  // in their last moments too
   if (type == engine::LogType::Log) {
     if (isPlaying) std::cout << text << std::endl;
     return;

@@ -27,6 +27,7 @@ struct TaskDetail {
   int32_t id = 0;  // 0 = withdrawn or answered
   lua::Any param;
   ResLoaded on_loaded;
+  std::string script = {};  // where it was asked for
 };
 
 // The load of one path, for all who asked for it.

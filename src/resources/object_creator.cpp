@@ -40,7 +40,7 @@ int32_t ObjectCreator::AddInstRequest(uint8_t score, engine::Object* asset, std:
   if (!request) request = std::make_shared<InstRequest>();
   const int32_t id = ++_id_helper;
   request->id = id;
-  request->score = score;
+  request->score = std::max<uint8_t>(score, 1);  // of those that cost nothing, a frame could never have enough
   request->asset = asset;
   request->res_path = std::move(res_path);
   request->handler = std::move(handler);

@@ -85,7 +85,7 @@ int32_t ResourcesManager::Load(std::string_view path, lua::Any param, ResLoaded 
     LoadDepend(variant, pri);
     _waitings.Append(task);
   }
-  task->details.push_back({task->detail_id, std::move(param), std::move(on_loaded)});
+  task->details.push_back({task->detail_id, std::move(param), std::move(on_loaded), lua::ScriptStack()});
   task->ignore_unload_ab_on_loaded |= ignore_unload_ab_on_loaded;
   return task->detail_id++;
 }
@@ -219,6 +219,7 @@ void ResourcesManager::LoadAB(const TaskPtr& task) {
     task->is_ab_loaded = true;
     return;
   }
+  const lua::AskedBy script(task->details.empty() ? "" : task->details.front().script);
   task->taskRequest = std::make_shared<TaskRequest>(task->path);
   task->taskRequest->BeginLoadAB();
 }
@@ -340,6 +341,7 @@ void ResourcesManager::Answer(const TaskPtr& task, Ref<Object> object) {
   for (size_t i = 0; i < task->details.size(); ++i) {  // callbacks may withdraw those after them
     if (!task->details[i].id) continue;
     const TaskDetail detail = std::exchange(task->details[i], {});
+    const lua::AskedBy script(detail.script);
     if (object && detail.on_loaded) {
       node->AddRef(1);
       node->isServedAsBundle |= task->only_ab;

@@ -77,6 +77,8 @@ TEST(PinballGame, IsLostAndWonByAFinger) {
   for (const char* end : {"1) WaveCleared(1)", "2)", "3)", "4)", "5) GameOver(danger_line)"})
     EXPECT_EQ(player.Shoot({2.4f, 0.9f}), missed + end);
   EXPECT_TRUE(player.run.console.Has("danger_line after 0 points"));
+  for (const auto& [type, text] : player.run.console.Lines())
+    EXPECT_TRUE(type != engine::LogType::Warning || text.find("[PinBallGame]") == std::string::npos) << text;
 
   player.Script("game:ResetStage()");
   player.Frames(100);

@@ -355,6 +355,18 @@ TEST_F(Worlds, OutliveABodyThatRunsAway) {
   EXPECT_NEAR(fast->GetPosition().Y.AsFloat(), 20, 0.2);
 }
 
+// The square of a distance overflows on them, which must not end the step for all.
+TEST_F(Worlds, GoOnBesideEnormousShapes) {
+  Add(World, BodyType::StaticBody, {0, -1}, Box(30000, 1));
+  Add(World, BodyType::StaticBody, {0, 0}, Box(30000, 1000), 0, [](BodyDef&, FixtureDef& def) { def.IsSensor = true; });
+  Add(World, BodyType::StaticBody, {0, -60000}, Circle(60000));
+  Add(World, BodyType::DynamicBody, {50, 2}, Circle(1));
+  auto other = Drop({100, 2000});
+  Drop({0, 2})->SetIsBullet(true);
+  Run(100);
+  EXPECT_LT(other->GetPosition().Y, FP(1990));
+}
+
 TEST_F(Worlds, AnswerQueries) {
   struct Hits final : IQueryCallback, IRayCastCallback {
     FP Answer = FP::One;

@@ -112,6 +112,7 @@ TEST(Box2DBody, ScriptsPushAndTurnIt) {
 
 TEST(Box2DBody, ChangesWhomItTouches) {
   Battle game;
+  EXPECT_EQ(game.Eval("OBJ_TYPE.Custon15"), "64");
   game.AddLand();
   Box2DBody& body = game.Add(1, {0, 0.5f});
   game.Name("body", body);
@@ -208,6 +209,19 @@ TEST(Fixtures, ScaleFromWhereTheyBegan) {
   EXPECT_EQ(body.GetBody()->Fixtures().size(), 2u);
   EXPECT_EQ(body.GetBody()->Mass(), FP(7));
   EXPECT_FLOAT_EQ(body.fixtures[1]->circleRadius, 1);
+
+  // What was set since the first scaling stays.
+  struct Case { const char* change; const char* ask; const char* expected; };
+  for (const auto& [change, ask, expected] : std::initializer_list<Case>{
+           {"body:SetCollisionMask(CollisionCategory.Land)", "body:GetCollisionMask()", "32"},
+           {"body:SetCollisionCategory(CollisionCategory.Pet)", "body.fixtures[1].category", "16"},
+           {"body.fixtures[1].friction = 0.5", "body.fixtures[1].friction", "0.5"},
+           {"body:SetCollisionEnable(false)", "body:GetCollisionMask()", "0"},
+           {"local f = body.fixtures f[1].circleRadius = 4 body:ReplaceFixtures(f)", "body.fixtures[1].circleRadius", "12"},
+           {"local f = FixturePoints.New() f.shapeType = 2 body.fixtures = {f}", "body.fixtures[1].circleRadius", "1.5"}}) {
+    game.Run(std::string("assert(body:ScaleFixtures(2)) ") + change + " assert(body:ScaleFixtures(3))");
+    EXPECT_EQ(game.Eval(ask), expected) << change;
+  }
 }
 
 // Content presets the settings; a copy has fixtures of its own.

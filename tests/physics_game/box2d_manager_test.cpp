@@ -61,6 +61,7 @@ TEST(Box2DManager, StepsOnlyWithAWorld) {
 
 TEST(Box2DManager, DragGrowsWithSpeedAndStaysWhenSwitchedOff) {
   Battle game;
+  game.Add(2, {900, 10}).GetBody()->LinearVelocity = {60000, 0};  // too fast to tell, which is no matter of the others
   Box2DBody& body = game.Add(1, {0, 10}, [](Box2DBody& b) { b.linearDrag = FP(0.5f); });
   physics::Body& core = *body.GetBody();
   core.LinearVelocity = {3, 4};

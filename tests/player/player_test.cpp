@@ -39,6 +39,8 @@ TEST_F(PlayerProgram, AScriptErrorEndsItWithAMessage) {
       {"return {start = function() GameEngine.ResourcesNS.ResourcesManager.instance:Load('none', nil, function()\n error('none') "
        "end) end}", "game/launcher:2: none"},
       {"return {start = function() Frame.Update:Add(function()\n error('later') end) end}", "game/launcher:2: later"},
+      {"return {start = function() Engine.GameObject.Destroy(Plugins.Utils.BaseNativeProxy.Instance.gameObject) end}",
+       "own object has been destroyed"},
   };
   for (const auto& [script, message] : cases) {
     Launcher(script);
@@ -53,9 +55,12 @@ TEST_F(PlayerProgram, MistakesComeWithTheScriptsPlace) {
   Launcher("return {start = function()\n"
            "Halvent.HalventEngine.Utils.HttpRequest.Get('http://127.0.0.1:1/x', function() Plugins.Utils.BaseNativeProxy.Exit() end)\n"
            "Engine.GameObject.New('a'):AddComponent('Box2DBody'):ReplaceFixtures(nil)\n"
+           "GameEngine.ResourcesNS.ResourcesManager.instance:Load('lost', nil, nil)\n"
+           "GameEngine.ResourcesNS.SpriteManagerII.Instance:LoadSprite('Lost', 'x', function() end)\n"
            "end}");
   const std::string output = Play(game).output;
-  for (const char* mistake : {"ReplaceFixtures[^\n]*\n  at game/launcher:3: ", "download failed[^\n]*\n  at game/launcher:2: "})
+  for (const char* mistake : {"ReplaceFixtures[^\n]*\n  at game/launcher:3: ", "download failed[^\n]*\n  at game/launcher:2: ",
+                              " lost.ab not in[^\n]*\n  at game/launcher:4: ", "/Lost.ab not in[^\n]*\n  at game/launcher:5: "})
     EXPECT_TRUE(std::regex_search(output, std::regex(mistake))) << output;
 }
 
@@ -136,6 +141,11 @@ TEST_F(PlayerProgram, AGameTouchesItsOwnScreens) {
   const auto played = Play(game + " --frames 300");
   EXPECT_EQ(played.exitCode, 0);
   EXPECT_EQ(played.output, "open\n");
+}
+
+TEST_F(PlayerProgram, ShowsTheScriptsLastWords) {
+  Launcher("Game.main = {on_destroy = function() print('bye') end}  return {start = function() end}");
+  EXPECT_EQ(Play(game + " --frames 1").output, "bye\n");
 }
 
 TEST_F(PlayerProgram, GoesOnWhenAScriptClosesTheScripts) {

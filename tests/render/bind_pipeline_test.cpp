@@ -41,6 +41,7 @@ TEST_F(PipelineScripts, ChangeACopyOfTheSettingsAndPutItInPlace) {
                  "Mini.AntialiasingLevel.Medium"), "0 3 2 4");
 
   Run("quality.renderPipeline = copy");
+  EXPECT_EQ(Eval("Mini.MiniRenderPipelineAsset.InstantiateCurrentRenderPipeline().numIterationsEnclosingSphere"), "3");
   EXPECT_TRUE(render::MiniRenderPipelineAsset::Current()->supportsHDR);
   Run("quality.renderPipeline = nil");
   EXPECT_EQ(Eval("quality.renderPipeline, Mini.MiniRenderPipelineAsset.InstantiateCurrentRenderPipeline()"), "nil nil");

@@ -80,6 +80,16 @@ TEST_F(InstancesTest, CreatorsKeepToTheirBudget) {
   }
   EXPECT_TRUE(game.console.Has("fx/spark\nbroken"));
   EXPECT_EQ(Count(), 0);
+  // One that costs nothing and asks again still leaves the frame an end.
+  int times = 0;
+  const std::function<void()> ask = [&] {
+    creator->AddInstRequest(0, nullptr, "", [&](Object*, const Any&) {
+      if (++times < 1000) ask();
+    });
+  };
+  ask();
+  creator->Update();
+  EXPECT_LT(times, 1000);
   creator->AddInstRequest(20, prefab, "fx/spark", note("x"));
   ObjectInstanceManager::GetInstance().ClearCreator("test");
   creator->Update();

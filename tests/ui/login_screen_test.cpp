@@ -149,6 +149,7 @@ TEST(LoginScreen, IsUsedByFingers) {
 
   // What a script holds on to outlives the screen, and does nothing then.
   ScriptedGame::Run("click = button.onClick");
+  EXPECT_NE(ScriptedGame::Eval("click:AddListener(nil)").find("a listener must be a function"), std::string::npos);
   GameObject::DestroyNow(&game.canvas->Owner());
   EXPECT_EQ(ScriptedGame::Eval("pcall(function() click:AddListener(print) click:Invoke() end)"), "true");
   EXPECT_TRUE(game.console.Errors().empty());

@@ -163,7 +163,7 @@ void PlayableAnimator::OnStateStart(const std::string& name) {
 void PlayableAnimator::PlayNextState(int32_t hash) {
   if (hash == 0 || !IsReady()) return;
   const auto* next = _parser->GetReadyTransition(hash, _condition);
-  if (!next) next = _parser->GetReadyTransition(ANY_STATE_CONFIG_HASH, _condition);
+  if (!next) next = _parser->GetReadyTransition(ANY_STATE_CONFIG_HASH, _condition, hash);
   if (!next || hash != _playingClipHash || (_intentToPlay.hash != 0 && _intentToPlay.hash != hash)) return;
   const bool isFromAny = next->fromHash == ANY_STATE_CONFIG_HASH;
   FadeTo(next->toHash, next->duration, next->offset, isFromAny ? QueueMode::PlayNow : QueueMode::CompleteOthers,

@@ -41,8 +41,8 @@ bool PlayableAnimatorCondition::ConditionJudge(const PlayableAnimatorConditionCo
 }
 
 bool PlayableAnimatorCondition::CheckCondition(const PlayableAnimatorTransitionConfig& transition) {
-  if (transition.isAuto) return true;
   _triggerFlags.clear();
+  if (transition.isAuto) return true;
   if (!std::ranges::all_of(transition.conditions, [&](const auto& condition) { return ConditionJudge(condition); }))
     return false;
   for (const std::string& trigger : _triggerFlags) SetParameterValue(trigger, 0);

@@ -24,6 +24,8 @@ class PlayableAnimatorCondition {
   bool ConditionJudge(const PlayableAnimatorConditionConfig& condition);
   // Takes back the triggers of a transition that may begin.
   bool CheckCondition(const PlayableAnimatorTransitionConfig& transition);
+  // Whether the transition that may begin, by the last check, has taken any back.
+  bool TookTrigger() const { return !_triggerFlags.empty(); }
 
  private:
   struct ConditionParameter {

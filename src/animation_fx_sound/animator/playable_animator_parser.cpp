@@ -60,11 +60,14 @@ std::string PlayableAnimatorParser::GetStatePath(int32_t stateHash) const {
   return state ? state->assetsPath : "";
 }
 
-const PlayableAnimatorTransitionConfig* PlayableAnimatorParser::GetReadyTransition(
-    int32_t stateHash, PlayableAnimatorCondition& condition) const {
+const PlayableAnimatorTransitionConfig* PlayableAnimatorParser::GetReadyTransition(int32_t stateHash,
+                                                                                   PlayableAnimatorCondition& condition,
+                                                                                   int32_t playingHash) const {
   const auto list = _animatorTransitions.find(stateHash);
   if (list == _animatorTransitions.end()) return nullptr;
-  const auto ready = std::ranges::find_if(list->second, [&](const auto& way) { return condition.CheckCondition(way); });
+  const auto ready = std::ranges::find_if(list->second, [&](const auto& way) {
+    return condition.CheckCondition(way) && (way.toHash != playingHash || condition.TookTrigger());
+  });
   return ready == list->second.end() ? nullptr : &*ready;
 }
 

@@ -30,9 +30,10 @@ class PlayableAnimatorParser {
   std::string GetStatePath(int32_t stateHash) const;
   std::string GetStatePath(std::string_view stateName) const { return GetStatePath(GetStateHash(stateName)); }
 
-  // The first transition out of the state that may begin now, or null; its triggers are taken back.
-  const PlayableAnimatorTransitionConfig* GetReadyTransition(int32_t stateHash,
-                                                             PlayableAnimatorCondition& condition) const;
+  // The first transition out of the state that may begin now, or null; its triggers are taken back. To the state that
+  // plays only a trigger leads: a value would begin it anew without end.
+  const PlayableAnimatorTransitionConfig* GetReadyTransition(int32_t stateHash, PlayableAnimatorCondition& condition,
+                                                             int32_t playingHash = 0) const;
 
  private:
   void AddState(const PlayableAnimatorStateConfig& state);

@@ -8,6 +8,7 @@
 #include "animation_fx_sound/animator/custom_playable_extensions.h"
 #include "engine/content/written_json.h"
 #include "engine/player.h"
+#include "engine/scene/no_references.h"
 #include "resources/resources_manager.h"
 
 namespace animation_fx_sound {
@@ -20,16 +21,11 @@ using resources::ResourcesManager;
 
 namespace {
 
-// No references: configurations name their clips by path.
-struct NoReferences final : engine::RefCodec {
-  engine::Object* Read(const Json&) override { return nullptr; }
-  Json Write(engine::Object*, engine::JsonAllocator&) override { return {}; }
-};
-
+// Configurations name their clips by path.
 template <class T>
 T ReadRecord(const Json& json) {
   T record;
-  NoReferences none;
+  engine::NoReferences none;
   engine::fields::Load(record, json, none);
   return record;
 }
@@ -69,10 +65,11 @@ void PlayableAnimatorResHelper::InitSetting(std::function<void()> callback) {
     return;
   }
   if (callback) _onLoadBaseConfigFinishedCallback.push_back(std::move(callback));
-  // A restart of the game drops loads without a word: then all begins anew.
-  const bool wasDropped = std::ranges::any_of(
-      _basesToCome, [](const std::string& path) { return !ResourcesManager::instance().ResIsLoading(path); });
-  if (std::exchange(_loadingSettingFlag, true) && !wasDropped) return;
+  // After a failure all begins anew, and also when a restart of the game has dropped the loads without a word.
+  const bool isUnderWay = !_basesToCome.empty() && std::ranges::all_of(_basesToCome, [](const std::string& path) {
+    return ResourcesManager::instance().ResIsLoading(path);
+  });
+  if (isUnderWay) return;
   const std::string setting(PlayableSettingPath);
   _basesToCome = {setting};
   LoadText(setting, [this, setting](bool, const std::string& text) {
@@ -105,7 +102,7 @@ void PlayableAnimatorResHelper::ReadSetting(std::string_view text) {
 }
 
 void PlayableAnimatorResHelper::LoadBase(const std::string& path, PlayableConfigFlag flag) {
-  if (path.empty()) return;
+  if (path.empty()) return GameLogger::Error("获取不到默认的Playable配置");
   _basesToCome.insert(path);
   LoadText(path, [this, path, flag](bool, const std::string& text) {
     _basesToCome.erase(path);
@@ -115,7 +112,6 @@ void PlayableAnimatorResHelper::LoadBase(const std::string& path, PlayableConfig
     BaseOf(flag) = ReadRecord<PlayableAnimatorConfig>(*json);
     _baseLoadFlag |= int32_t(flag);
     if (!IsBaseConfigLoaded()) return;
-    _loadingSettingFlag = false;
     for (const auto& callback : std::exchange(_onLoadBaseConfigFinishedCallback, {})) engine::Console::Guard(callback);
   });
 }

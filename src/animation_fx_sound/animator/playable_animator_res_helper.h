@@ -85,7 +85,6 @@ class PlayableAnimatorResHelper {
 
   PlayableAnimatorConfig _baseConfig, _baseBoysStateConfig, _baseGirlsStateConfig;
   int32_t _baseLoadFlag = 0;
-  bool _loadingSettingFlag = false;
   std::set<std::string> _basesToCome;  // paths of the loads under way
   std::vector<std::function<void()>> _onLoadBaseConfigFinishedCallback;
   std::set<std::string, std::less<>> _extraConfigSet;

@@ -3,6 +3,7 @@
 // settings call `UpdateParameters`, or `SetupParticles` when roots, exclusions or tips are others.
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "animation_fx_sound/bones/flexchain_colliders.h"
@@ -79,6 +80,7 @@ class FlexchainV2 : public engine::Component {
   // At rest in the pose of the set-up.
   void ResetState();
   void ResetPreQua() { _preQua = RotateLimitCheckTrans().Rotation(); }
+  // To the pose of the set-up, or with false to what the animation had where the chain has moved a bone.
   void InitTransforms(bool isReset);
   engine::Transform& RotateLimitCheckTrans();
 
@@ -102,7 +104,11 @@ class FlexchainV2 : public engine::Component {
     engine::Quaternion m_InitLocalRotation;
     // As the animation has it in this frame.
     engine::Vector3 m_TransformPosition, m_TransformLocalPosition;
+    engine::Quaternion m_TransformLocalRotation;
     engine::Matrix4x4 m_TransformLocalToWorldMatrix;
+    // As the chain has left it.
+    engine::Vector3 m_AppliedPosition;
+    engine::Quaternion m_AppliedRotation;
   };
   struct ParticleTree {
     engine::Ref<engine::Transform> m_Root;
@@ -120,11 +126,12 @@ class FlexchainV2 : public engine::Component {
   void Constrain(ParticleTree& tree, float steps);
   static void ApplyParticlesToTransforms(ParticleTree& tree);
 
+  const std::shared_ptr<FlexchainV2> _self{this, [](auto*) {}};  // owns nothing; posted calls see whether it lives
   std::vector<ParticleTree> _particleTrees;
   std::vector<engine::Ref<FlexchainColliderBaseV2>> _effectiveColliders;
   engine::Vector3 _objectMove, _objectPrevPosition;  // since the last frame
   float _objectScale = 1, _weight = 1;
-  bool _hasFramePassed = false;
+  bool _hasFramePassed = false, _isFlat = false;  // its model had no size, and the chain none either
   engine::Quaternion _preQua;
   float _slowRotateSpeed = 1, _dampingModifyMultiple = 1, _elasticityModifyMultiple = 1;
 };

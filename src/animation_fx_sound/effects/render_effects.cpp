@@ -31,22 +31,28 @@ void RectMaskEx::Refresh(const engine::GameObject& object) const {
 
 void SimpleAnimate::OnStart() {
   if (!_tm) _tm = &GetTransform();
-  _origScale = _tm->localScale;
-  _origPos = _tm->localPosition;
+  _place = {_tm->localPosition, _tm->localPosition};
+  _size = {_tm->localScale, _tm->localScale};
 }
 
 void SimpleAnimate::OnFrame() {
   if (!_tm) return;
   const engine::Clock& clock = engine::Player::Current().clock;
   const float time = unscaleFlag ? clock.UnscaledDeltaTime() : clock.DeltaTime();
-  if (animType == SimpleAnimateType::ROTATION) {
+  if (animType == SimpleAnimateType::ROTATION)
     _tm->localRotation = (_tm->localRotation * engine::Quaternion::FromEuler(speed * time)).Normalized();
-  } else if (cycleTime > 0) {
-    _curCycleTime = std::fmod(_curCycleTime + time, cycleTime);
-    const Vector3 way = speed * std::min(_curCycleTime, cycleTime - _curCycleTime);
-    if (animType == SimpleAnimateType::TRANSLATION) _tm->localPosition = _origPos + way;
-    if (animType == SimpleAnimateType::SCALE) _tm->localScale = _origScale + way;
+  else if (animType == SimpleAnimateType::TRANSLATION) Swing(_tm->localPosition, _place, time);
+  else if (animType == SimpleAnimateType::SCALE) Swing(_tm->localScale, _size, time);
+}
+
+void SimpleAnimate::Swing(Vector3& value, Way& way, float time) {
+  if (!(cycleTime > 0)) return;
+  if (value != way.written) {  // by somebody else: an effect that comes out of the pool is elsewhere
+    way.origin = value;
+    _curCycleTime = 0;
   }
+  _curCycleTime = std::fmod(_curCycleTime + time, cycleTime);
+  value = way.written = way.origin + speed * std::min(_curCycleTime, cycleTime - _curCycleTime);
 }
 
 void LiquidVolumeBox::OnEnable() {

@@ -27,7 +27,7 @@ class RectMaskEx : public engine::Mask {
 
 enum class SimpleAnimateType { TRANSLATION, SCALE, ROTATION };
 
-// Turns steadily, or goes there and back in size or place, while it is seen.
+// Turns steadily, or goes there and back in size or place, while it is seen. Put elsewhere, it begins anew from there.
 class SimpleAnimate : public engine::Component {
  public:
   static void Fields(auto& f) {
@@ -47,8 +47,13 @@ class SimpleAnimate : public engine::Component {
   void OnVisible(bool visible) override { SetEnabled(visible); }
 
  private:
+  struct Way {
+    engine::Vector3 origin, written;
+  };
+  void Swing(engine::Vector3& value, Way& way, float time);
+
   float _curCycleTime = 0;
-  engine::Vector3 _origScale{1, 1, 1}, _origPos;
+  Way _place, _size;
 };
 
 // Tells the shader of a bottle's liquid how high in the world the bottle reaches, and how much the liquid sloshes: that

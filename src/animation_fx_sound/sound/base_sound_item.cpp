@@ -84,6 +84,7 @@ void BaseSoundItem::StopVolFadeOut() {
 void BaseSoundItem::UpdateVolFadeStatus(float deltaTime) {
   if (!_volFading) return;
   _volFadeTimer += deltaTime;
+  if (!Loading && !IsPlaying()) _volFadeTimer = std::max(_volFadeTimer, _volFadeDuringTime);  // silent already
   const bool hasLength = std::abs(_volFadeDuringTime) > 1e-8f;
   _volFadeRate = hasLength ? std::clamp(1 - _volFadeTimer / _volFadeDuringTime, 0.0f, 1.0f) : 1;
   UpdateRealVolume();

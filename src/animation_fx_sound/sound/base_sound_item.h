@@ -55,6 +55,8 @@ class BaseSoundItem {
   void StartVolFadeOut(float duringTime = 1, Callback callback = {});
   void StopVolFadeOut();
   void UpdateVolFadeStatus(float deltaTime);
+  // Somebody may wait for its end.
+  bool IsFading() const { return _volFading || NeedToTriggerVolCallback(); }
   // A fade has ended, but nobody has been told yet.
   bool NeedToTriggerVolCallback() const { return bool(_delayToTriggerVolFadeCallback); }
   void TriggerVolFinishCallback() { std::exchange(_delayToTriggerVolFadeCallback, {})(); }

@@ -70,22 +70,24 @@ void FMODBankManager::OnLoadBankFinished(const std::string& bankName, bool isLoa
   const auto found = _banks.find(bankName);
   const bool isWanted = found != _banks.end() && found->second.state != State::Loaded;
   if (!isLoaded) {
-    if (isWanted) found->second.state = State::None;
+    if (!isWanted) return;
+    found->second.state = State::None;
+    for (const Waiting& waiting : std::vector(found->second.waiting)) waiting.failed();
     return;
   }
   // Unloaded while it came, or brought by a newer load meanwhile.
   if (!isWanted) return Part<engine::Audio>().UnloadBank(bankName);
   found->second.state = State::Loaded;
-  for (const Callback& callback : std::exchange(found->second.onLoadedFinished, {})) callback();
+  for (const Waiting& waiting : std::exchange(found->second.waiting, {})) waiting.loaded();
   if (!_isMasterBankLoaded && AreMasterBanksThere()) OnAllMasterBankLoaded();
 }
 
-void FMODBankManager::LoadBank(const std::string& bankName, Callback callback, const Callback& errCallback) {
+void FMODBankManager::LoadBank(const std::string& bankName, Callback callback, Callback errCallback) {
   if (!_isMasterBankLoaded) return errCallback();
   Bank& bank = _banks[bankName];
   ++bank.uses;
   if (bank.state == State::Loaded) return callback();
-  bank.onLoadedFinished.push_back(std::move(callback));
+  bank.waiting.push_back({std::move(callback), std::move(errCallback)});
   if (bank.state == State::None) BeginLoad(bankName);
 }
 

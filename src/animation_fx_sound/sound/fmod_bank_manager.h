@@ -36,9 +36,9 @@ class FMODBankManager {
   void LoadMasterBankList(Callback callback);
   bool IsMasterBankLoaded() const { return _isMasterBankLoaded; }
 
-  // Counts a use and calls back when the bank is there, maybe inside the call. After a failure the callbacks wait on:
-  // the next request tries again. Before the master banks are there it only calls `errCallback`.
-  void LoadBank(const std::string& bankName, Callback callback = {}, const Callback& errCallback = {});
+  // Counts a use and calls back when the bank is there, maybe inside the call. `errCallback` hears of each failure, and
+  // `callback` waits on: the next request tries again. Before the master banks are there it only calls `errCallback`.
+  void LoadBank(const std::string& bankName, Callback callback = {}, Callback errCallback = {});
   // Gives one use back, or all. With the last one the bank goes, and so do the callbacks that wait for it.
   void UnloadBank(const std::string& bankName, bool forceUnload = false);
   FmodBankLoadState GetState(const std::string& bankName) const;
@@ -49,10 +49,13 @@ class FMODBankManager {
   void RefreshCameraListenerPosition();
 
  private:
+  struct Waiting {
+    Callback loaded, failed;
+  };
   struct Bank {
     FmodBankLoadState state = FmodBankLoadState::None;
     int uses = 0;  // a master bank has one of its own
-    std::vector<Callback> onLoadedFinished;
+    std::vector<Waiting> waiting;
   };
   void BeginLoad(const std::string& bankName);
   void OnLoadBankFinished(const std::string& bankName, bool isLoaded);

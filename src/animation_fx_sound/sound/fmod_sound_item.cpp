@@ -26,9 +26,12 @@ void FMODSoundItem::StartProc(const std::string& fileName, const std::string&) {
   const std::string old = std::exchange(_bankName, bank);
   if (!bank.empty()) {
     Loading = true;
-    banks.LoadBank(bank, [weak = weak_from_this(), request = _request] {
-      if (const auto item = weak.lock(); item && item->_request == request) item->OnBankLoaded();
-    });
+    const auto hear = [&](void (FMODSoundItem::*what)()) {
+      return [what, weak = weak_from_this(), request = _request] {
+        if (const auto item = weak.lock(); item && item->_request == request) (item.get()->*what)();
+      };
+    };
+    banks.LoadBank(bank, hear(&FMODSoundItem::OnBankLoaded), hear(&FMODSoundItem::OnBankFailed));
   } else if (!fileName.empty()) {
     engine::Console::Error("no sound bank has the event " + fileName);
   }
@@ -42,6 +45,13 @@ void FMODSoundItem::OnBankLoaded() {
   ApplyParams();
   _instance.SetPaused(_isPaused);
   if (!IsStopped) StartProc(true);
+}
+
+// Music may come late. A step or a shot may not: all that had gathered would sound at once.
+void FMODSoundItem::OnBankFailed() {
+  if (IsHold || channel == AUDIO_CHANNEL::MUSIC) return;
+  Loading = false;
+  ++_request;
 }
 
 void FMODSoundItem::SetParamsProc(float volume, std::optional<engine::Vector3> position, bool isPitch) {

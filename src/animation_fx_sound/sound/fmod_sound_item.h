@@ -1,5 +1,5 @@
 // A sound that is an event of the audio engine. It holds one use of the event's bank, and plays as soon as that is
-// there.
+// there; when it can't be had, the sound ends, unless it is held or music.
 #pragma once
 
 #include <memory>
@@ -32,6 +32,7 @@ class FMODSoundItem final : public BaseSoundItem, public std::enable_shared_from
 
  private:
   void OnBankLoaded();
+  void OnBankFailed();
   void ApplyParams();
 
   std::string _eventName, _bankName;

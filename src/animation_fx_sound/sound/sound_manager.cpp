@@ -216,7 +216,8 @@ void SoundManager::StopNotHoldAudios(bool ignorePlayingItem) {
   for (Channel& channel : _channels)
     for (auto item = channel.items.begin(); item != channel.items.end();) {
       const BaseSoundItem& sound = *item->second;
-      const bool isKept = sound.IsHold || (ignorePlayingItem && (sound.Loading || sound.IsPlaying()));
+      const bool isKept =
+          sound.IsHold || (ignorePlayingItem && (sound.Loading || sound.IsPlaying() || sound.IsFading()));
       item = isKept ? std::next(item) : channel.Release(item);
     }
 }

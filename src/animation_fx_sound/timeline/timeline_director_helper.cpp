@@ -99,7 +99,7 @@ void TimelineDirectorHelper::Report() {
 }
 
 void TimelineDirectorHelper::AddGameObjectBinding(std::string_view trackName, GameObject* go) {
-  if (Asset() && Asset()->FindOutput(trackName)) _pd->Bind(trackName, go);
+  if (Asset()) _pd->Bind(trackName, go);
 }
 
 void TimelineDirectorHelper::ClearGameObjectBinding(std::string_view trackName) {

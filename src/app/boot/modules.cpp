@@ -1,5 +1,6 @@
 #include "app/boot/modules.h"
 
+#include "animation_fx_sound/effects/effect_manager.h"
 #include "animation_fx_sound/sound/sound_manager.h"
 #include "app/lua_file_manager.h"
 #include "core/event_dispatcher.h"
@@ -152,6 +153,7 @@ void ToLuaModule::Destroy() {
   updateBindMgr() = false;
   animation_fx_sound::SoundManager::Destroy();
   Tell("Game.main.on_destroy");
+  if (auto* effects = engine::CurrentParts().Find<animation_fx_sound::EffectManager>()) effects->Destroy();
   resources::ShaderMgr::instance().Destroy();
   core::EventDispatcher::RemoveAllEventLuaListener();
   resources::ResLoadAndInstHelper::Instance().Clear();

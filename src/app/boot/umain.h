@@ -50,6 +50,7 @@ class UMain : public AppBase {
   void ForceFocus(bool focus);
   void ForcePause(bool pause);
   void RestartDriver();
+  static void EndServicesOfScripts();
 
   std::shared_ptr<BaseModule> _baseModule;
   std::shared_ptr<ToLuaModule> _toluaModule;
@@ -57,6 +58,7 @@ class UMain : public AppBase {
   engine::Ref<engine::GameObject> _canvasBG;
   bool _isAppGRV = false;  // the application was installed over an older one whose downloads are there
   float _gameCritResProgress = 0;
+  bool _isRestarting = false;
   std::unique_ptr<HotUpdate> _hotUpdate;
 };
 

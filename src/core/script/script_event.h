@@ -21,7 +21,10 @@ struct ScriptEvent {
   engine::Ref<engine::Component> owner;
   engine::CallbackList<void(A...)>* listeners;
 
-  void AddListener(engine::Callback<void(A...)> listener) { if (owner) listeners->Add(std::move(listener)); }
+  void AddListener(engine::Callback<void(A...)> listener) {
+    if (!listener) throw lua::Misuse("a listener must be a function");
+    if (owner) listeners->Add(std::move(listener));
+  }
   void RemoveListener(const engine::Callback<void(A...)>& listener) { if (owner) listeners->Remove(listener); }
   void RemoveAllListeners() { if (owner) listeners->Clear(); }
   void Invoke(A... arguments) { if (owner) engine::Console::GuardEach(*listeners, arguments...); }

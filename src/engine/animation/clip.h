@@ -38,6 +38,7 @@ class AnimationClip : public AssetOf<AnimationClip> {
   ClipWrapMode wrapMode = ClipWrapMode::Default;
   bool loop = false;  // for animators and graphs; `Once` outweighs it
   float frameRate = 60;
+  bool isLackTold = false;  // that curves move nothing: one warning is enough
 
   float Length() const { return _length < 0 ? Measure() : _length; }
   bool Loops() const { return wrapMode == ClipWrapMode::Loop || (loop && wrapMode != ClipWrapMode::Once); }

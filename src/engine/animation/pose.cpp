@@ -6,6 +6,7 @@
 #include "engine/animation/clip.h"
 #include "engine/console.h"
 #include "engine/scene/game_object.h"
+#include "engine/scene/no_references.h"
 
 namespace engine {
 
@@ -24,6 +25,24 @@ float Blend(float sum, float weight, float found) {
 void AddTurn(Quaternion& sum, const Quaternion& turn, float weight) {
   if (sum.x * turn.x + sum.y * turn.y + sum.z * turn.z + sum.w * turn.w < 0) weight = -weight;
   sum = {sum.x + turn.x * weight, sum.y + turn.y * weight, sum.z + turn.z * weight, sum.w + turn.w * weight};
+}
+
+std::string FieldsOf(const Component& component) {
+  JsonDocument scratch;
+  NoReferences none;
+  const Json fields = component.Type().save(component, scratch.GetAllocator(), none);
+  std::vector<std::string_view> names;
+  for (const auto& [name, value] : fields.GetObject()) names.emplace_back(name.GetString(), name.GetStringLength());
+  return fields::Listing(names);
+}
+
+// What a curve doesn't find.
+std::string Lack(Transform& root, const ClipCurve& curve) {
+  Transform* const node = curve.path.empty() ? &root : root.Find(curve.path);
+  if (!node) return "no object " + curve.path + " below " + root.Owner().Name();
+  const Component* const component = curve.type.empty() ? node : node->Owner().GetComponent(curve.type);
+  if (!component) return "no " + curve.type + " on " + node->Owner().Name();
+  return "no number " + curve.property + " in " + component->Type().name + ", which has " + FieldsOf(*component);
 }
 
 // Whoever hears of new fields. Its own are up to date from the moment that it is listed.
@@ -126,6 +145,12 @@ Pose::Binding& Pose::Bind(const AnimationClip& clip) {
   Binding& binding = _bindings.emplace_back(Binding{&clip, clip.curves.data(), count});
   for (size_t i = 0; i < count; ++i) binding.missing.push_back(i);
   Search(binding);
+  if (!binding.missing.empty() && !std::exchange(binding.clip->isLackTold, true)) {
+    const size_t others = binding.missing.size() - 1;
+    Console::Warning("the animation " + clip.Name() + " finds " +
+                     Lack(_player.GetTransform(), clip.curves[binding.missing[0]]) +
+                     (others ? "; " + std::to_string(others) + " more of its curves move nothing" : ""));
+  }
   return binding;
 }
 

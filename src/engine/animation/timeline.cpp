@@ -37,6 +37,18 @@ TimelineTrack* Timeline::FindOutput(std::string_view name) {
   return found == outputs.end() ? nullptr : *found;
 }
 
+std::vector<std::string_view> Timeline::Roles() {
+  std::vector<std::string_view> roles;
+  const auto add = [&](std::string_view name) {
+    if (!name.empty() && std::ranges::find(roles, name) == roles.end()) roles.push_back(name);
+  };
+  for (const TimelineTrack* track : OutputTracks()) {
+    add(track->name);
+    for (const TimelineClip& clip : track->clips) add(clip.TrackTargetObject);
+  }
+  return roles;
+}
+
 double Timeline::Duration() {
   double end = 0;
   for (const TimelineTrack* track : OutputTracks())

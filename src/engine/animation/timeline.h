@@ -63,6 +63,8 @@ class Timeline : public AssetOf<Timeline> {
   std::vector<TimelineTrack*> OutputTracks();
   // The first of that name; null without one.
   TimelineTrack* FindOutput(std::string_view name);
+  // Whatever an object can be bound to: the outputs, and who is to play in their clips.
+  std::vector<std::string_view> Roles();
   // When the last clip ends.
   double Duration();
 };

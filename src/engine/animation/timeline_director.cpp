@@ -24,7 +24,7 @@ GameObject* TimelineDirector::Bound(std::string_view track) const {
 
 void TimelineDirector::Bind(std::string_view track, GameObject* object) {
   std::erase_if(_bindings, [&](const Binding& binding) { return binding.track == track; });
-  if (!object) return;
+  if (!object || (timeline && !HasRole(track))) return;
   _bindings.push_back({std::string(track), object});
   const TimelineTrack* const output = timeline ? timeline->FindOutput(track) : nullptr;
   if (output && output->type == TimelineTrackType::Animation) AnimatorOf(*object);
@@ -32,6 +32,20 @@ void TimelineDirector::Bind(std::string_view track, GameObject* object) {
 
 GameObject* TimelineDirector::TargetOf(const TimelineTrack& track, const TimelineClip& clip) const {
   return Bound(clip.TrackTargetObject.empty() ? track.name : clip.TrackTargetObject);
+}
+
+void TimelineDirector::Play() {
+  _state = State::Playing;
+  if (!timeline || std::exchange(_areRolesChecked, true)) return;
+  for (const Binding& binding : _bindings) HasRole(binding.track);
+}
+
+bool TimelineDirector::HasRole(std::string_view track) const {
+  const auto roles = timeline->Roles();
+  if (std::ranges::find(roles, track) != roles.end()) return true;
+  Console::Warning("nothing can be bound to " + std::string(track) + " in the timeline " + timeline->Name() +
+                   ", but to " + fields::Listing(roles));
+  return false;
 }
 
 void TimelineDirector::Stop() {

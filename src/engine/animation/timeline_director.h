@@ -40,7 +40,7 @@ class TimelineDirector : public Component {
   CallbackList<void()> stopped;  // called inside `Stop`, when it was playing or paused
 
   // From the time at which it stands.
-  void Play() { _state = State::Playing; }
+  void Play();
   void Pause() { _state = State::Paused; }
   void Resume() {
     if (_state == State::Paused) Play();
@@ -52,7 +52,7 @@ class TimelineDirector : public Component {
   void Evaluate();
 
   GameObject* Bound(std::string_view track) const;
-  // Null = none. An object that shall be animated gets an animator.
+  // Null = none. An object that shall be animated gets an animator. For what the timeline lacks there is a warning.
   void Bind(std::string_view track, GameObject* object);
   GameObject* TargetOf(const TimelineTrack& track, const TimelineClip& clip) const;
 
@@ -67,10 +67,13 @@ class TimelineDirector : public Component {
  private:
   enum class State { Stopped, Playing, Paused };
   void Show(Animator& animator, const TimelineClip& clip);
+  // Says so when the timeline lacks it.
+  bool HasRole(std::string_view track) const;
   void CollectEvents(double from, double to, std::vector<Ref<GameObject>>& told) const;
 
   std::vector<Binding> _bindings;
   State _state = State::Stopped;
+  bool _areRolesChecked = false;
   Ref<PlayableGraph> _graph;  // from the first clip that it shows until it stops
   std::vector<std::pair<Ref<Animator>, Ref<MixerPlayable>>> _mixers;
 };

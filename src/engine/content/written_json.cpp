@@ -1,6 +1,7 @@
 #include "engine/content/written_json.h"
 
 #include <algorithm>
+#include <cmath>
 #include <stdexcept>
 #include <vector>
 
@@ -57,6 +58,7 @@ void WrittenJson::ReadLines(const std::string& text) {
     line += int(std::count(text.begin() + ptrdiff_t(offset), text.begin() + ptrdiff_t(place), '\n'));
     offset = place;
     _lines[&value] = line;
+    if (value.IsDouble() && std::isnan(value.GetDouble())) Fail(value, "a number is wanted");  // it passes all bounds
     const size_t first = left.size();
     if (value.IsArray())
       for (const Json& item : value.GetArray()) left.push_back(&item);

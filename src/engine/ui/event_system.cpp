@@ -102,6 +102,15 @@ bool EventSystem::IsPointerOverGameObject(int pointerId) const {
   return finger != _fingers.end() && finger->second->pointerEnter;
 }
 
+bool EventSystem::HoldsPress() {
+  const EventSystem* system = Current();
+  if (!system) return false;
+  const auto finger = system->_fingers.find(0);
+  if (finger == system->_fingers.end()) return false;
+  const PointerEventData& event = *finger->second;
+  return event.pointerPress || event.pointerClick || event.pointerDrag;
+}
+
 void EventSystem::OnFrame() {
   if (Current() != this) return;
   const std::vector<Touch> touches = Part<Input>().touches;

@@ -14,25 +14,22 @@ namespace minigames {
 using engine::Vector2;
 using engine::Vector3;
 
-void HomeTerrainRenderer::BuildMesh(int32_t capacity, int32_t columns, int32_t rows) {
+void HomeTerrainRenderer::BuildMesh(int32_t /*capacity*/, int32_t columns, int32_t rows) {
   auto* filter = Owner().GetComponent<engine::MeshFilter>();
   if (!filter) throw std::runtime_error("the ground needs a MeshFilter on its object");
-  const auto room = size_t(std::max(capacity, 0));
-  engine::Geometry shape;
-  shape.positions.reserve(room);
-  shape.colors.reserve(room);
-  shape.uvs.resize(1);
-  shape.uvs[0].reserve(room);
-  shape.parts.resize(1);
-  shape.parts[0].indices.reserve(room * 3 / 2);
-  _shape = std::move(shape);
+  GenerateTileUVs(columns, rows);
+  _shape = {};
+  _shape.uvs.resize(1);
+  _shape.parts.resize(1);
   _tileVertexStart.clear();
   _mesh = &engine::Assets::Create<engine::Mesh>("HomeTerrain");
   filter->mesh = _mesh;
-  GenerateTileUVs(columns, rows);
 }
 
 void HomeTerrainRenderer::GenerateTileUVs(int32_t columns, int32_t rows) {
+  if (columns < 1 || rows < 1 || int64_t(columns) * rows > MaxTiles)
+    throw std::invalid_argument("an atlas has 1 to " + std::to_string(MaxTiles) + " tiles, not " +
+                                std::to_string(columns) + " x " + std::to_string(rows));
   tileUVs.clear();
   const float width = 1 / float(columns), height = 1 / float(rows);
   for (int32_t row = 0; row < rows; ++row)

@@ -1,7 +1,7 @@
 // The ground of the home scene: diamonds on the x-z plane, all in one mesh. Scripts build it and lay the tiles; the
 // object's mesh filter gets the mesh, once a frame at most.
 //
-//   ground:BuildMesh(100, 4, 2)         -- room for 100 cells; the atlas has 4 x 2 pictures
+//   ground:BuildMesh(100, 4, 2)         -- for some 100 cells; the atlas has 4 x 2 pictures
 //   ground:SetTile(0, 3, 5, false)      -- the sixth, from the upper left; one below 0 hides the cell
 #pragma once
 
@@ -30,7 +30,10 @@ class HomeTerrainRenderer : public engine::Component {
   int32_t selectedTileType = 0;
   bool selectedTileFlipX = false, testCSPaint = false;
 
-  // An empty ground. Throws when the object has no mesh filter.
+  static constexpr int32_t MaxTiles = 1000000;
+
+  // An empty ground, which grows with its cells. Throws when the object has no mesh filter, or for an atlas without
+  // tiles or with too many.
   void BuildMesh(int32_t capacity, int32_t columns, int32_t rows);
   void GenerateTileUVs(int32_t columns, int32_t rows);
   // These throw, and change nothing, before there is a mesh and for a type that there isn't.

@@ -18,6 +18,8 @@ namespace {
 
 constexpr size_t MaxMeshVertices = 60000;
 constexpr float OnePixel = 0.0001f;  // widths below it
+// What a frame draws at most, which takes some 10 ms. A count, not a time: so boards go on alike on every phone.
+constexpr float PixelsPerFrame = 16e6f;
 
 void Clear(RenderTarget& texture) {
   const engine::PixelArea all{0, 0, texture.Width(), texture.Height()};
@@ -74,12 +76,11 @@ void ScreenDrawLine::Undo() {
     _lines.erase(_lines.begin() + last.startIndex, _lines.begin() + last.endIndex + 1);
     if (_openStroke) _openStroke->startIndex -= last.endIndex + 1 - last.startIndex;
   }
-  _drawnLines = 0;
-  _startsAnew = true;
+  StartAnew();
 }
 
 void ScreenDrawLine::Trim(int32_t mostLines) {
-  if (targetRT) DrawIncrementalToRT();
+  if (targetRT) DrawIncrementalToRT(0, true);
   int32_t removed = 0;
   auto kept = _strokes.begin();
   for (; kept != _strokes.end() && int64_t(_lines.size()) - removed > mostLines; ++kept) removed = kept->endIndex + 1;
@@ -94,6 +95,11 @@ void ScreenDrawLine::Trim(int32_t mostLines) {
 }
 
 void ScreenDrawLine::ForgetLines() {
+  if (targetRT) DrawIncrementalToRT(0, true);
+  DropLines();
+}
+
+void ScreenDrawLine::DropLines() {
   _lines.clear();
   _strokes.clear();
   _openStroke.reset();
@@ -104,6 +110,11 @@ void ScreenDrawLine::SetTarget(RenderTarget* target) {
   if (targetRT == target) return;
   targetRT = target;
   ReleaseHighResRT();
+  StartAnew();
+}
+
+void ScreenDrawLine::StartAnew() {
+  _drawnLines = 0;
   _startsAnew = true;
 }
 
@@ -112,15 +123,22 @@ void ScreenDrawLine::ReleaseHighResRT() {
   _highResRT = nullptr;
 }
 
-RenderTarget& ScreenDrawLine::GetOrCreateHighResRT() {
-  const int factor = std::min(antiAliasing, engine::MaxTargetSide);
-  const auto side = [&](int pixels) { return int(std::min<int64_t>(int64_t(pixels) * factor, INT_MAX)); };
-  const int wide = side(targetRT->Width()), high = side(targetRT->Height());
-  if (_highResRT && _highResRT->Width() == wide && _highResRT->Height() == high) return *_highResRT;
-  ReleaseHighResRT();
-  _highResRT = CreateRT(wide, high, 0, targetRT->Format());
-  if (!_highResRT) return *targetRT;  // more than a texture can hold
-  _drawnLines = 0;
+int ScreenDrawLine::Fineness() const {
+  const int64_t factor = antiAliasing, wide = targetRT->Width() * factor, high = targetRT->Height() * factor;
+  const bool fits = std::max(wide, high) <= engine::MaxTargetSide && wide * high <= engine::MaxImagePixels;
+  return factor > 1 && fits ? int(factor) : 1;
+}
+
+bool ScreenDrawLine::HasHighResRT(int factor) const {
+  return _highResRT && _highResRT->Width() == targetRT->Width() * factor &&
+         _highResRT->Height() == targetRT->Height() * factor;
+}
+
+RenderTarget& ScreenDrawLine::GetOrCreateHighResRT(int factor) {
+  if (!HasHighResRT(factor)) {
+    ReleaseHighResRT();
+    _highResRT = CreateRT(targetRT->Width() * factor, targetRT->Height() * factor, 0, targetRT->Format());
+  }
   return *_highResRT;
 }
 
@@ -129,43 +147,70 @@ void ScreenDrawLine::ClearRenderTexture() {
   if (_highResRT) Clear(*_highResRT);
   Clear(*targetRT);
   _drawnLines = 0;
-  _startsAnew = false;
+  _startsAnew = _isHidden = false;
 }
 
-void ScreenDrawLine::DrawIncrementalToRT(int32_t test_type) {
-  if (antiAliasing <= 1) ReleaseHighResRT();
+void ScreenDrawLine::DrawIncrementalToRT(int32_t test_type, bool whole) {
+  if (antiAliasing <= 1 && !_isHidden) ReleaseHighResRT();
   if (!_startsAnew && _drawnLines >= _lines.size()) return;
   if (!targetRT) return engine::Console::Warning("RenderTexture未设置！");
   if (test_type >= 1 && test_type <= 3) return;
+  const bool repeats = test_type == 4 || test_type == 5;
 
-  if (_startsAnew) ClearRenderTexture();
-  RenderTarget& target = antiAliasing > 1 ? GetOrCreateHighResRT() : *targetRT;
+  const int factor = Fineness();
+  if ((factor > 1 || _isHidden) && !HasHighResRT(factor)) StartAnew();
+  const size_t before = _drawnLines;
+  SkipWhatIsCleared();
+  const size_t end = whole || repeats ? _lines.size() : EndOfFrame(factor);
+  if (_startsAnew) _isHidden = end < _lines.size();
+  RenderTarget& target = factor > 1 || _isHidden ? GetOrCreateHighResRT(factor) : *targetRT;
+  if (std::exchange(_startsAnew, false)) Clear(target);
+
   auto& device = engine::Part<engine::GpuDevice>();
-  const engine::GpuDevice::State before = device.GetState();
+  const engine::GpuDevice::State state = device.GetState();
   engine::GpuDevice::State own;
   own.target.color = target;
   own.projection = engine::Matrix4x4::Ortho(0, 1, 0, 1, -1, 1);
   device.SetState(std::move(own));
-  DrawLines(target);
-  if (targetRT != &target && test_type != 4) device.Execute(engine::commands::Blit{target, targetRT, {}});
-  device.SetState(before);
-  if (test_type != 4 && test_type != 5) _drawnLines = _lines.size();
+  DrawLines(end);
+  if (end == _lines.size()) _isHidden = false;
+  if (targetRT != &target && !_isHidden && test_type != 4) device.Execute(engine::commands::Blit{target, targetRT, {}});
+  device.SetState(state);
+  _drawnLines = repeats ? before : end;
 }
 
-void ScreenDrawLine::DrawLines(RenderTarget& target) {
+void ScreenDrawLine::SkipWhatIsCleared() {
+  const auto clear = std::find_if(_strokes.rbegin(), _strokes.rend(), std::mem_fn(&StrokeInfo::isClearCanvas));
+  if (clear == _strokes.rend() || size_t(clear->startIndex) < _drawnLines) return;
+  engine::Console::Warning("出现了清空画布指令！");
+  _drawnLines = size_t(clear->startIndex) + 1;
+  _startsAnew = true;
+}
+
+size_t ScreenDrawLine::EndOfFrame(int factor) const {
+  // Each line costs as if it were so much thicker and longer.
+  constexpr float Effort = 64;
+  const float wide = float(targetRT->Width() * factor), high = float(targetRT->Height() * factor);
+  const float most = 2 * (wide + Effort) * (high + Effort);  // the rest of it lies beyond the canvas
+  size_t end = _drawnLines;
+  for (float left = PixelsPerFrame; end < _lines.size() && left > 0; ++end) {
+    const auto& [points, brush] = _lines[end];
+    const bool hides = brush.isEraser ? brush.color == Color{1, 1, 1, 1} : brush.color.a >= 1;
+    const float thickness = brush.width * std::max(wide, high) + Effort;
+    for (size_t i = 1; i < points.size(); ++i) {
+      const Vector2 way = points[i] - points[i - 1];
+      const float area = (std::hypot(way.x * wide, way.y * high) + thickness) * thickness;
+      left -= (area < most ? area : most) * (hides ? 1 : brush.isEraser ? 16 : 4);  // mixing colours takes longer
+    }
+  }
+  return end;
+}
+
+void ScreenDrawLine::DrawLines(size_t end) {
   _halfCircle.clear();
   for (int32_t i = 0; i <= capSegments; ++i)
     _halfCircle.push_back(AtAngle(std::numbers::pi_v<float> * float(i) / float(capSegments)));
-
-  // What the last clearing wipes out needn't be drawn.
-  const auto clear = std::find_if(_strokes.rbegin(), _strokes.rend(), std::mem_fn(&StrokeInfo::isClearCanvas));
-  size_t next = _drawnLines;
-  if (clear != _strokes.rend() && size_t(clear->startIndex) >= next) {
-    engine::Console::Warning("出现了清空画布指令！");
-    Clear(target);
-    next = size_t(clear->startIndex) + 1;
-  }
-  for (; next < _lines.size(); ++next) {
+  for (size_t next = _drawnLines; next < end; ++next) {
     const auto& [points, brush] = _lines[next];
     if (!std::ranges::all_of(points, IsFinite)) continue;
     if (brush.isEraser != _brush.isEraser || (brush.width < OnePixel) != (_brush.width < OnePixel)) FlushMesh();
@@ -262,14 +307,14 @@ void ScreenDrawLine::FlushMesh() {
 
 void ScreenDrawLine::ResetAll() {
   if (targetRT) ClearRenderTexture();
-  ForgetLines();
+  DropLines();
   isEraser = false;
   width = UsualWidth;
   color = {0, 1, 0, 1};
 }
 
 void ScreenDrawLine::Dispose() {
-  ForgetLines();
+  DropLines();
   isEraser = false;
   ReleaseHighResRT();
 }

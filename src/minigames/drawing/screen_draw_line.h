@@ -1,8 +1,9 @@
 // The picture of a drawing board: all lines in order, the strokes that they belong to, and the texture that shows them.
 // Only `DrawingController` uses it. Places and widths are shares of the canvas, whose lower left corner is (0, 0).
 //
-// The texture keeps the picture, so a frame draws only the lines that are new. What is drawn depends on nothing but
-// lines and strokes: boards that hold the same ones show the same pixels, however the lines came to them.
+// The texture keeps the picture, so a frame draws only the lines that are new, and of very many only some: the next
+// frames go on. What is drawn depends on nothing but lines and strokes: boards that hold the same ones show the same
+// pixels, however the lines came to them.
 #pragma once
 
 #include <climits>
@@ -71,8 +72,8 @@ class ScreenDrawLine : public engine::Component {
   // Another texture gets the whole picture.
   void SetTarget(engine::RenderTarget* target);
   // Brings the texture up to date. `test_type` finds out what costs time: 1 to 3 draw nothing, 4 doesn't show what it
-  // drew, 4 and 5 draw the same again in the next frame.
-  void DrawIncrementalToRT(int32_t test_type = 0);
+  // drew, 4 and 5 draw the same again in the next frame. `whole`: at once, however long it takes.
+  void DrawIncrementalToRT(int32_t test_type = 0, bool whole = false);
   void ClearRenderTexture();
   // As new, but for the settings.
   void ResetAll();
@@ -99,10 +100,18 @@ class ScreenDrawLine : public engine::Component {
   };
 
   StrokeBrush Brush() const { return {isEraser, color, width}; }
-  engine::RenderTarget& GetOrCreateHighResRT();
+  void StartAnew();
+  void DropLines();
+  // How many times as wide and high the lines are drawn; 1 where no texture holds as much.
+  int Fineness() const;
+  bool HasHighResRT(int factor) const;
+  engine::RenderTarget& GetOrCreateHighResRT(int factor);
   void ReleaseHighResRT();
 
-  void DrawLines(engine::RenderTarget& target);
+  void SkipWhatIsCleared();
+  // The first line that this frame leaves to the next one.
+  size_t EndOfFrame(int factor) const;
+  void DrawLines(size_t end);
   void AddPixelLines(const Points& points);
   void AddBand(const Points& points);
   void AddSegment(engine::Vector2 from, engine::Vector2 to, const engine::Vector2* next);
@@ -115,9 +124,10 @@ class ScreenDrawLine : public engine::Component {
   std::vector<Line> _lines;
   std::vector<StrokeInfo> _strokes;  // by line
   std::optional<StrokeInfo> _openStroke;
-  size_t _drawnLines = 0;  // these are in the texture
+  size_t _drawnLines = 0;    // these are in the texture
+  bool _startsAnew = false;  // the texture shows what is no longer there,
+  bool _isHidden = false;    // and goes on showing it until the new picture, which takes several frames, is whole
   bool _hasBegun = false;
-  bool _startsAnew = false;  // the texture shows what is no longer there
   engine::Ref<engine::RenderTarget> _highResRT;
 
   // What is being drawn: shapes that one call can draw, the brush of their last one, and the corners of half a circle.

@@ -45,7 +45,7 @@ void PinBallTargetField::ForEachShapeWithin(Vector3 center, float radius, F hit)
   const int stage = _game.Stage();
   const auto shapes = _activeShapes;  // a blow may set off another, which drops the dead from the list
   for (size_t i = shapes.size(); i-- > 0 && _game.Stage() == stage;)
-    if (shapes[i] && IsWithin(*shapes[i], center, radius)) hit(shapes[i]);
+    if (shapes[i] && !shapes[i]->IsDead() && IsWithin(*shapes[i], center, radius)) hit(shapes[i]);
 }
 
 void PinBallTargetField::DamageShapesInRadius(Vector3 center, float radius, int32_t damage) {

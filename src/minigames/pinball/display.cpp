@@ -52,8 +52,8 @@ bool PinBallDisplay::SetupUICameraMode(engine::RectTransform* areaRect) {
 
   const Canvas& sorting = canvas->SortingCanvas();
   _sortingLayerName = sorting.sortingLayerName;
-  _sortingOrder = sorting.sortingOrder + 1;
-  ShiftSorting(_sortingOrder - std::exchange(_appliedOrder, _sortingOrder));
+  _sortingOrder = Sum(sorting.sortingOrder, 1);
+  ShiftSorting();
 
   auto& physics = engine::Physics2D::Instance();
   physics.SyncTransforms();
@@ -79,13 +79,14 @@ float PinBallDisplay::WorldScale() const {
 
 void PinBallDisplay::SetSortingOrderBase(int sortingOrder) {
   _sortingOrder = sortingOrder;
-  if (_renderMode == RenderMode::UICamera) ShiftSorting(sortingOrder - std::exchange(_appliedOrder, sortingOrder));
+  if (_renderMode == RenderMode::UICamera) ShiftSorting();
 }
 
-void PinBallDisplay::ShiftSorting(int by) const {
+void PinBallDisplay::ShiftSorting() {
+  const int by = int(unsigned(_sortingOrder) - unsigned(std::exchange(_appliedOrder, _sortingOrder)));
   const auto shift = [&](auto& sorted) {
     sorted.sortingLayerName = _sortingLayerName;
-    sorted.sortingOrder += by;
+    sorted.sortingOrder = Sum(sorted.sortingOrder, by);
   };
   for (auto* group : _board.Owner().GetComponentsInChildren<engine::SortingGroup>(true)) shift(*group);
   for (auto* renderer : _board.Owner().GetComponentsInChildren<engine::Renderer>(true)) shift(*renderer);

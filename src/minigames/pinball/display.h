@@ -29,7 +29,7 @@ class PinBallDisplay {
   void ApplySortingToRenderer(engine::Renderer& renderer) const;
   void ApplySorting(engine::Renderer& renderer, int orderOnBoard) const {
     ApplySortingToRenderer(renderer);
-    renderer.sortingOrder = _sortingOrder + orderOnBoard;
+    renderer.sortingOrder = Sum(_sortingOrder, orderOnBoard);
   }
 
   // `reference` is a place of the board in the world: it tells how far away the board is. What can't be mapped gives
@@ -43,7 +43,9 @@ class PinBallDisplay {
 
  private:
   void FitToParentRect(const engine::RectTransform& areaRect);
-  void ShiftSorting(int by) const;
+  void ShiftSorting();
+  // Scripts may give any number; one beyond the last begins at the first, so that a shift can be taken back.
+  static int Sum(int order, int by) { return int(unsigned(order) + unsigned(by)); }
 
   engine::Component& _board;
   RenderMode _renderMode = RenderMode::Direct;

@@ -95,17 +95,14 @@ void PinBallGameBall::SetCollisionEnabled(bool enabled) {
 void PinBallGameBall::OnCollisionEnter2D(engine::Collider2D& other) {
   if (auto* body = Rb(); body && !std::exchange(_gravityActivated, true)) body->gravityScale = _launchGravityScale;
   const engine::Ref<engine::Collider2D> touched = &other;
-  if (TouchBoundary(other, "collision") || !controller || !controller->Tell(controller->onCollision) || !touched)
-    return;
+  if (TouchFloor(other) || !controller || !controller->Tell(controller->onCollision) || !touched) return;
   if (auto* shape = other.Owner().GetComponent<PinBallGameShape>()) controller->OnBallHitShape(this, shape);
 }
 
-void PinBallGameBall::OnTriggerEnter2D(engine::Collider2D& other) { TouchBoundary(other, "trigger"); }
+void PinBallGameBall::OnTriggerEnter2D(engine::Collider2D& other) { TouchFloor(other); }
 
-bool PinBallGameBall::TouchBoundary(engine::Collider2D& other, const char* phase) {
-  if (!controller || !controller->IsBoundaryCollider(&other)) return false;
-  controller->LogBoundaryHit(&other, phase, GetTransform().localPosition);
-  if (!controller->IsBallRecoveryCollider(&other)) return false;
+bool PinBallGameBall::TouchFloor(const engine::Collider2D& other) {
+  if (!controller || !controller->IsBallRecoveryCollider(&other)) return false;
   controller->OnBallHitRecoveryBoundary(this);
   return true;
 }

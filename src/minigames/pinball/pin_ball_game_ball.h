@@ -50,7 +50,7 @@ class PinBallGameBall : public engine::Component {
  private:
   void SetupTrail();
   // True when that was the floor, which takes the ball out of play.
-  bool TouchBoundary(engine::Collider2D& other, const char* phase);
+  bool TouchFloor(const engine::Collider2D& other);
 
   engine::SpriteRenderer* Sr() const { return Owner().GetComponent<engine::SpriteRenderer>(); }
   engine::TrailRenderer* Trail() const { return Owner().GetComponent<engine::TrailRenderer>(); }

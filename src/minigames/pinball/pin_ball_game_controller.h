@@ -89,6 +89,7 @@ class PinBallGameController : public engine::Component {
   void OnBallHitRecoveryBoundary(PinBallGameBall* ball) { _rack.BeginBallRecovery(ball); }
   bool IsBoundaryCollider(const engine::Collider2D* collider) const;
   bool IsBallRecoveryCollider(const engine::Collider2D* collider) const;
+  // For scripts that look for a gap in the walls.
   void LogBoundaryHit(const engine::Collider2D* collider, const std::string& hitPhase,
                       engine::Vector3 ballLocalPos) const;
   void PlayDeathFx(const std::optional<std::string>& fxId, engine::Vector3 localPos) {
@@ -134,6 +135,7 @@ class PinBallGameController : public engine::Component {
   static void Discard(engine::GameObject& object);
 
   void OnStart() override { EnsureInit(); }
+  void OnEnable() override { _isPressTaken = true; }
   void OnFrame() override;
   void OnDestroy() override;
 
@@ -141,7 +143,7 @@ class PinBallGameController : public engine::Component {
   enum class State { WaitingForInput, Shooting, GameOver, Paused };
 
   void EnsureInit();
-  void LogBoundary(const char* label, const engine::Transform* root) const;
+  static void CheckBoundary(const char* label, const engine::Transform* root);
   void UpdateBounceMaterial();
   void ApplyBounceMaterial(const engine::GameObject& object) const;
 
@@ -179,6 +181,7 @@ class PinBallGameController : public engine::Component {
   float _shootTimer = 0;
   engine::RoutineHandle _launch;
   double _inputUnlockTime = 0;
+  bool _isPressTaken = true;  // the finger came down on a button, or before the board was there
   bool _finishAfterRoundEnd = false;
 };
 

@@ -1,7 +1,9 @@
 #include "minigames/pinball/stage_layout.h"
 
 #include <algorithm>
+#include <set>
 
+#include "engine/console.h"
 #include "engine/scene/fields.h"
 
 namespace minigames {
@@ -25,24 +27,51 @@ void CutFractions(engine::Json& json) {
   }
 }
 
+// What a text says in vain, each thing once.
+class Complaints final : public engine::RefCodec {
+ public:
+  explicit Complaints(const char* text) : _text(text) {}
+
+  engine::Object* Read(const engine::Json&) override { return nullptr; }
+  engine::Json Write(engine::Object*, engine::JsonAllocator&) override { return {}; }
+  void Refuse(const engine::Json& value, std::string_view wanted) override {
+    // Scripts write a list without entries so.
+    if (value.IsNull() || (value.IsObject() && value.ObjectEmpty())) return;
+    const bool isPlain = !value.IsObject() && !value.IsArray();
+    Say(std::string(wanted) + " is wanted" + (isPlain ? ", not " + engine::JsonText(value) : ""));
+  }
+  void RefuseMembers(const engine::Json& object, const std::vector<std::string_view>& fields) override {
+    for (const auto& [name, value] : object.GetObject())
+      if (const std::string_view key(name.GetString(), name.GetStringLength()); !std::ranges::count(fields, key))
+        Say("there is no \"" + std::string(key) + "\", but " + engine::fields::Listing(fields));
+  }
+
+ private:
+  void Say(const std::string& what) {
+    if (_said.insert(what).second) engine::Console::Warning("[PinBallGame] " + (_text + (": " + what)));
+  }
+
+  std::string _text;
+  std::set<std::string> _said;
+};
+
 template <class T>
-std::optional<T> Read(const std::string& json) {
-  struct NoReferences final : engine::RefCodec {
-    engine::Object* Read(const engine::Json&) override { return nullptr; }
-    engine::Json Write(engine::Object*, engine::JsonAllocator&) override { return {}; }
-  } refs;
+std::optional<T> Read(const std::string& json, const char* name) {
   engine::JsonDocument document;
   document.Parse<rapidjson::kParseIterativeFlag>(json.data(), json.size());
   if (document.HasParseError() || !document.IsObject()) return std::nullopt;
   CutFractions<T>(document);
   T read;
-  engine::fields::Load(read, document, refs);
+  Complaints complaints(name);
+  engine::fields::Load(read, document, complaints);
   return read;
 }
 
 }  // namespace
 
-std::optional<StageLayout> ReadStageLayout(const std::string& json) { return Read<StageLayout>(json); }
-std::optional<BallLoadoutData> ReadBallLoadout(const std::string& json) { return Read<BallLoadoutData>(json); }
+std::optional<StageLayout> ReadStageLayout(const std::string& json) { return Read<StageLayout>(json, "StageLayout"); }
+std::optional<BallLoadoutData> ReadBallLoadout(const std::string& json) {
+  return Read<BallLoadoutData>(json, "BallLoadoutData");
+}
 
 }  // namespace minigames

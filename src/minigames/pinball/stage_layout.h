@@ -1,5 +1,6 @@
 // What the scripts describe a stage with, two JSON texts: which shapes and props stand on the board and come later, and
-// which balls the player has. The members are the keys of the texts; one that is missing stays 0 or empty.
+// which balls the player has. The members are the keys of the texts; one that is missing stays 0 or empty, and a
+// warning tells of others.
 //
 //   {"initial_units": [{"x": 0.5, "y": 0.5, "prop_id": 7011005, "hp": 10, "move_distance": 0.05}],
 //    "waves": [{"units": [{"x": 0.2, "y": 0.8, "hp": 20}]}]}

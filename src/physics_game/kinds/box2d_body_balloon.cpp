@@ -45,8 +45,13 @@ bool Box2DBodyBalloon::RemoveJoint() {
   return _joint != nullptr;
 }
 
+bool Box2DBodyBalloon::IsTargetThere() const {
+  return _jointTarget && _jointTarget->GetBody() == _joint->BodyB && _joint->BodyB->World();
+}
+
 void Box2DBodyBalloon::SetJointTarget(std::int32_t targetID, engine::Vector2, TargetFixRotation fixedRotation) {
-  RemoveJoint();
+  // A target that has gone took the tie along: nothing has to wait for the next step.
+  if (RemoveJoint() && !IsTargetThere()) TryRawRemoveJoint();
   Box2DManager& manager = Box2DManager::Instance();
   manager.RemoveWaiting(*this, jointTargetID);
   jointTargetID = targetID;

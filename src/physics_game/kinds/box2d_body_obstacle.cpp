@@ -1,6 +1,7 @@
 #include "physics_game/kinds/box2d_body_obstacle.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/event_dispatcher.h"
 #include "engine/scene/game_object.h"
@@ -21,20 +22,26 @@ void Box2DBodyObstacle::OnCreate() {
 
 void Box2DBodyObstacle::Step(FP stepTime) {
   Box2DBody::Step(stepTime);
-  if (body && body->IsEnabled() && body->GetPosition().Y <= FP(-25)) DestroySelf();
+  if (body && body->IsEnabled() && body->GetPosition().Y <= FP(-25)) {
+    _hasToldOfEnd = false;  // scripts hear of it in each step until the object is gone
+    DestroySelf();
+  }
 }
 
 void Box2DBodyObstacle::DestroySelf() {
   if (spRenderer) spRenderer->SetEnabled(false);
-  EventDispatcher::TriggerLuaEvent("SceneUnitObstacleDestroy", objID);
+  if (!std::exchange(_hasToldOfEnd, true)) EventDispatcher::TriggerLuaEvent("SceneUnitObstacleDestroy", objID);
   Box2DBody::DestroySelf();
 }
 
 void Box2DBodyObstacle::Die() {
-  EventDispatcher::TriggerLuaEvent("SceneUnitObstacleDie", objID);
+  if (std::exchange(_isDead, true)) return;
+  TellOfDeath();
   Boom();
   DestroySelf();
 }
+
+void Box2DBodyObstacle::TellOfDeath() { EventDispatcher::TriggerLuaEvent("SceneUnitObstacleDie", objID); }
 
 void Box2DBodyObstacle::OnHpChanged(bool isZero) {
   Box2DBody::OnHpChanged(isZero);

@@ -40,11 +40,18 @@ class Box2DBodyObstacle : public Box2DBody {
   void DestroySelf() override;
   void OnHpChanged(bool isZero) override;
   void OnHpZero() override;
+  // Once: a handler that kills all around it would never end.
   virtual void Die();
   virtual void Boom();
 
   void UpdateSpriteByHp(float value);
   void SetFroozen(bool froozen);
+
+ protected:
+  virtual void TellOfDeath();
+
+ private:
+  bool _isDead = false, _hasToldOfEnd = false;
 };
 
 }  // namespace physics_game

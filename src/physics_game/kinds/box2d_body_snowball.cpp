@@ -152,9 +152,9 @@ void Box2DBodySnowball::TriggerConsume(std::int32_t targetID, OBJ_TYPE targetTyp
   Die();
 }
 
-void Box2DBodySnowball::Die() {
+void Box2DBodySnowball::TellOfDeath() {
   EventDispatcher::TriggerLuaEvent("SnowballDie", objID);
-  Box2DBodyObstacle::Die();
+  Box2DBodyObstacle::TellOfDeath();
 }
 
 }  // namespace physics_game

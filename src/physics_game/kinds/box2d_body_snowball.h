@@ -38,7 +38,6 @@ class Box2DBodySnowball : public Box2DBodyObstacle {
 
   void OnStart() override;
   void Step(FP stepTime) override;
-  void Die() override;
   void HandleCollisionEnter(Box2DBody* other, physics::Contact& contact, const Box2DCollisionInfo& info) override;
   void OnBox2DCollisionStay(Box2DBody* other, physics::Contact& contact) override;
   void OnBox2DCollisionImpulse(Box2DBody* other, physics::Contact& contact,
@@ -69,6 +68,9 @@ class Box2DBodySnowball : public Box2DBodyObstacle {
   bool IsConsumed() const { return _isConsumed; }
   bool IsSnowballStatic() const;
   void StopSnowballPhysics();
+
+ protected:
+  void TellOfDeath() override;
 
  private:
   void TakeStart();

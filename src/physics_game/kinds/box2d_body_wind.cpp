@@ -12,6 +12,13 @@ using core::EventDispatcher;
 using engine::Ref;
 
 namespace {
+// Each fixture of the two bodies has contacts of its own.
+bool HasOtherTouch(const physics::Contact& contact) {
+  for (const physics::ContactEdge* edge = contact.BodyA->ContactEdges.First(); edge; edge = edge->Next)
+    if (edge->Other == contact.BodyB && edge->Contact != &contact && edge->Contact->IsTouching()) return true;
+  return false;
+}
+
 void Push(const Box2DBody& pushed, FVector2 force) {
   if (const auto& core = pushed.GetBody()) core->ApplyForce(force, core->GetPosition(), true);
 }
@@ -50,10 +57,10 @@ void Box2DBodyWind::HandleCollisionEnter(Box2DBody* other, physics::Contact&, co
   Push(*other, push);
 }
 
-void Box2DBodyWind::HandleCollisionExit(Box2DBody* other, physics::Contact&) {
+void Box2DBodyWind::HandleCollisionExit(Box2DBody* other, physics::Contact& contact) {
   if (other->objType == OBJ_TYPE::Bullet)
     EventDispatcher::TriggerLuaEvent("BulletExitWind", BulletCollisionInfo{other, this, {}, {}, {}});
-  else std::erase(_stayBodies, other);
+  else if (!HasOtherTouch(contact)) std::erase(_stayBodies, other);
 }
 
 std::vector<std::int32_t> Box2DBodyWind::WindState() const {

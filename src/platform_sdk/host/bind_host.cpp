@@ -21,7 +21,10 @@ void BindHost(lua::Registry& r) {
   // Calls may be made through an instance or without.
   r.cls<BaseNativeProxy, engine::Component>("Plugins.Utils.BaseNativeProxy")
       .members<&BaseNativeProxy::Init>()
-      .prop<&BaseNativeProxy::Instance>("Instance")
+      .prop<[]() -> BaseNativeProxy* {
+        BaseNativeProxy* const made = BaseNativeProxy::Instance();  // the boot's own has ended with it
+        return made ? made : NativeProxy::Instance();
+      }>("Instance")
       .fn<&Call>("CsCallNative", std::nullopt)
       .fn<[](BaseNativeProxy&, const std::string& name, const Arguments& args) { Call(name, args); }>("CsCallNative",
                                                                                                       std::nullopt)

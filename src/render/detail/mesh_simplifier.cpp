@@ -108,10 +108,11 @@ void Compact(Geometry& shape) {
 
 Geometry Simplify(const Geometry& source, float quality, const LODSimplificationOptions& options) {
   Geometry shape = source;
+  const float share = quality > 0 ? std::min(quality, 1.0f) : 0;  // 0 for NaN too
   for (SubMesh& part : shape.parts) {
     part = Cleaned(part, shape.positions.size());
     if (part.topology == Topology::Lines || part.indices.empty()) continue;
-    const size_t target = size_t(std::nearbyint(std::clamp(quality, 0.0f, 1.0f) * float(part.indices.size() / 3))) * 3;
+    const size_t target = size_t(std::nearbyint(share * float(part.indices.size() / 3))) * 3;
     Indices left = Reduced(part.indices, shape, target, options);
     // Where every face has points of its own, nothing can go before they are linked.
     if (options.enableSmartLink && left.size() > target + target / 4)

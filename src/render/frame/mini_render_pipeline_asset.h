@@ -28,9 +28,10 @@ class MiniRenderPipelineAsset : public engine::AssetOf<MiniRenderPipelineAsset, 
     f("maxAdditionalLightsCount", &Asset::_additionalLightsPerObjectLimit);
     engine::List<&Asset::_shadowDistance, &Asset::_shadowCascadeCount, &Asset::cascade2Split, &Asset::cascade3Split,
                  &Asset::cascade4Split, &Asset::cascadeBorder, &Asset::_shadowDepthBias, &Asset::_shadowNormalBias,
-                 &Asset::supportsSoftShadows, &Asset::softShadowQuality, &Asset::colorGradingMode,
-                 &Asset::_colorGradingLutSize, &Asset::useFastSRGBLinearConversion, &Asset::volumeFrameworkUpdateMode,
-                 &Asset::supportsMixedLighting, &Asset::useSRPBatcher, &Asset::supportsDynamicBatching>(f);
+                 &Asset::supportsSoftShadows, &Asset::softShadowQuality, &Asset::conservativeEnclosingSphere,
+                 &Asset::numIterationsEnclosingSphere, &Asset::colorGradingMode, &Asset::_colorGradingLutSize,
+                 &Asset::useFastSRGBLinearConversion, &Asset::volumeFrameworkUpdateMode, &Asset::supportsMixedLighting,
+                 &Asset::useSRPBatcher, &Asset::supportsDynamicBatching>(f);
   }
   ~MiniRenderPipelineAsset() override;
 

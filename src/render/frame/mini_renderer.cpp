@@ -252,7 +252,7 @@ void MiniRenderer::Setup(RenderContext& context, RenderingData& renderingData) {
       descriptor.samples = 1;
       // What comes after must see what the effects have made of the picture.
       destination = finished = _postProcessPass.afterPostProcessColor =
-          Pooled(descriptor, FilterMode::Point, "_AfterPostProcessTexture");
+          Pooled(descriptor, FilterMode::Bilinear, "_AfterPostProcessTexture");
     }
     _postProcessPass.Setup(_activeCameraColorAttachment, destination, toFinal, _activeCameraDepthAttachment,
                            _postProcessPass.colorGradingLut);

@@ -108,6 +108,7 @@ Geometry LightUtility::GenerateParametricMesh(float radius, float falloffDistanc
     radius *= 0.70710677f;
     sides = 4;
   }
+  sides = std::min(sides, 4096);  // round to every eye
   const float start = angle * Deg2Rad + (sides == 4 ? pi / 4 : pi / 2);
   // Each corner twice: to be moved outward, and where the light is full.
   Geometry shape = Empty(), reach;

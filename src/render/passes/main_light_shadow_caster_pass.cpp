@@ -164,6 +164,7 @@ bool MainLightShadowCasterPass::Setup(RenderingData& renderingData) {
       return SetupForEmptyRendering(renderingData);
   ShadowUtils::ShadowRTReAllocateIfNeeded(_mainLightShadowmapTexture, _renderTargetWidth, _renderTargetHeight,
                                           shadowData.shadowmapDepthBufferBits, "_MainLightShadowmapTexture");
+  if (!_mainLightShadowmapTexture) return SetupForEmptyRendering(renderingData);  // larger than a texture can be
   _maxShadowDistanceSq = renderingData.cameraData.maxShadowDistance * renderingData.cameraData.maxShadowDistance;
   _cascadeBorder = shadowData.mainLightShadowCascadeBorder;
   _createEmptyShadowmap = false;

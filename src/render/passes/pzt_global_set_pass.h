@@ -19,6 +19,7 @@ class PZTGlobalSetPass : public ScriptableRenderPass {
   static engine::Matrix4x4& globalToGridMapLocal() { return Its().globalToGridMapLocal; }
   static engine::Vector4& gridMapBoundary() { return Its().gridMapBoundary; }
   static engine::Ref<engine::Texture>& gridMapGlobalMask() { return Its().gridMapGlobalMask; }
+  static void Reset() { Its() = {}; }
 
  private:
   struct Values {

@@ -111,7 +111,10 @@ SpriteCallback SpriteManagerII::LoadSprite(const std::string& spPath, const std:
       info->isABLoaded = false;
       std::erase(_waitingLoadAtlas, info);
     }
-    if (info->loaderID == -1) AppendOnce(_waitingLoadABs, info);
+    if (info->loaderID == -1) {
+      AppendOnce(_waitingLoadABs, info);
+      info->script = lua::ScriptStack();
+    }
   } else if (isNew) {
     AppendOnce(_waitingLoadAtlas, info);
   }
@@ -183,6 +186,7 @@ void SpriteManagerII::StartLoadAB(const AtlasInfoPtr& info) {
   const auto onLoaded = [this, info, abPath = info->abPath](engine::Object* asset, const lua::Any&) {
     OnABLoaded(info, abPath, asset);
   };
+  const lua::AskedBy script(info->script);
   info->loaderID = ResourcesManager::instance().Load(info->abPath, {}, onLoaded, info->loadPriority, true);
 }
 

@@ -80,6 +80,7 @@ class SpriteManagerII : public std::enable_shared_from_this<SpriteManagerII> {
     std::vector<std::string> waitingLoadSpNames, loadingSpNames;
     std::unordered_map<std::string, std::shared_ptr<ActionList>> dicLoadCB;
     std::vector<Served> listCBDone;  // each holds a reference
+    std::string script;              // where the bundle was asked for
 
     std::string ToString() const override { return "AtlasInfo " + spPath; }
     void AddRef(const std::string& spName) { ++dicSpriteRef[spName]; }

@@ -98,7 +98,9 @@ void WarFog::CreateRenderWhiteFog() {
 }
 
 void WarFog::Dispose() {
-  Publish(engine::BlackTexture(), {});
+  // The next scene's fog may have its mask there already.
+  if (_rt && engine::Part<engine::GpuDevice>().globals.GetTexture("_WarFogMaskTex") == _rt.Get())
+    Publish(engine::BlackTexture(), {});
   if (_rt) RenderTarget::ReleaseTemporary(_rt.Get());
   SetCameraEnabled(false);  // it has no target any longer
   if (_cam) GameObject::Destroy(&_cam->Owner());

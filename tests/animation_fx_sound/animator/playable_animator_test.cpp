@@ -19,8 +19,9 @@ struct CharacterGame : ManagedGame {
     Text("common/setting", R"({"configPath": "CharacterNew/Playable/common/base", "boyStatePath": "CharacterNew/Playable/common/boys",
         "girlStatePath": "CharacterNew/Playable/common/girls", "extraConfigs": ["g_hero", "broken"],
         "suffixDefaultMap": {"_cat": {"girl": "g_hero"}, "t": {}}})");
-    Text("common/base", R"({"name": "base", "entryHashId": 1, "parameters": [{"name": "jump", "type": 9}, {"name": "speed"}],
+    Text("common/base", R"({"name": "base", "entryHashId": 1, "parameters": [{"name": "jump", "type": 9}, {"name": "speed"}, {"name": "moving"}],
         "transitions": [{"fromHash": 1, "toHash": 2, "exitTime": 1, "conditions": [{"parameter": "speed", "mode": 4}]},
+                        {"toHash": 2, "conditions": [{"parameter": "moving", "mode": 1}]},
                         {"toHash": 3, "conditions": [{"parameter": "jump", "mode": 1}]}],
         "states": [{"hashId": 1, "name": "idle", "assetsPath": "clips/idle"}]})");
     const std::string states = R"("states": [{"hashId": 1, "name": "idle", "assetsPath": "clips/idle"},
@@ -115,6 +116,24 @@ TEST_F(PlayableAnimatorTest, FollowsTransitionsWhenAParameterChanges) {
   EXPECT_EQ(heard, "run2 jump3 ") << "the trigger has waited for it";
   game.Step(6, Quarter);
   EXPECT_FALSE(animator.IsPlaying());
+}
+
+TEST_F(PlayableAnimatorTest, OnlyATriggerBeginsTheStateThatPlaysAnew) {
+  Begin();
+  for (int i = 0; i < 20; ++i) {  // as scripts do it: in each frame
+    animator.SetBool("moving", true);
+    game.Step(1, 0.01f);
+  }
+  EXPECT_EQ(heard, "run2 ");
+  EXPECT_GT(animator.GetPlayNormalizeTime(), 0.05f);
+  animator.SetTrigger("jump");
+  EXPECT_TRUE(game.StepUntil([&] { return heard.ends_with("jump3 run2 "); })) << heard;
+  animator.SetBool("moving", false);
+  for (int i = 0; i < 2; ++i) {
+    animator.SetTrigger("jump");
+    game.Step(2, 0.1f);
+  }
+  EXPECT_EQ(heard, "run2 jump3 run2 jump3 jump3 ");
 }
 
 TEST_F(PlayableAnimatorTest, OnlyTheNewestOrderCounts) {
@@ -238,6 +257,26 @@ TEST(PlayableAnimatorResHelper, SharesConfigurationsAndKeepsThemForAWhile) {
   helper.LoadConfig("broken", "", [](const auto&) { ADD_FAILURE(); });
   game.Step(20, 0);
   EXPECT_TRUE(game.console.Has("broken.ab: ")) << "and says why";
+}
+
+TEST(PlayableAnimatorResHelper, TriesAgainWhenWhatAllShareWasLost) {
+  for (const char* lost : {"common/setting", "common/boys"}) {
+    SCOPED_TRACE(lost);
+    CharacterGame game;
+    const std::string file = game.InPackage(std::string("CharacterNew/Playable/") + lost + ".ab");
+    const std::string bytes = game.ReadFile(file);
+    std::filesystem::remove(file);
+    std::string heard;
+    const auto load = [&](const std::string& name) {
+      game.Helper().LoadConfig(name, "", [&, name](const auto&) { heard += name; });
+    };
+    load("a");
+    EXPECT_TRUE(game.StepUntil([&] { return game.console.Has("获取不到"); }));
+    game.Step(10, 0);
+    game.Write(file, bytes);
+    load("b");
+    EXPECT_TRUE(game.StepUntil([&] { return heard == "ab"; })) << heard;
+  }
 }
 
 TEST(PlayableAnimatorResHelper, AConfigurationGivenBackInTheMiddleIsNotMixedUpWithItsSuccessor) {

@@ -52,8 +52,12 @@ TEST_F(RenderEffects, ThingsMoveWhileTheyAreSeen) {
   EXPECT_FLOAT_EQ(height(0.25f), 0.5f);
   EXPECT_FLOAT_EQ(height(0.25f), 0);
   EXPECT_FLOAT_EQ(height(7.25f), 0.5f) << "a long frame";
+  place.localPosition = {5, 5, 0};  // as an effect out of the pool
+  EXPECT_FLOAT_EQ(height(0.25f), 5.5f);
+  EXPECT_FLOAT_EQ(height(0.25f), 6);
+  EXPECT_EQ(place.localPosition.x, 5);
   animation.cycleTime = 0;
-  EXPECT_FLOAT_EQ(height(1), 0.5f);
+  EXPECT_FLOAT_EQ(height(1), 6);
   animation.animType = SimpleAnimateType::ROTATION;
   animation.speed = {0, 0, 30};
   game.Frames(2, 1);

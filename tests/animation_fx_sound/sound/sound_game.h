@@ -28,7 +28,7 @@ class SoundGame : public ResourceGame {
     Write(InStore(Path("town")), Bank("steps 1\n"));
   }
 
-  std::optional<std::string> eventMap = "return {horn = 'race', bell = 'race', music = 'race', steps = 'town', lost = 'race'}";
+  std::optional<std::string> eventMap = "return {horn = 'race', bell = 'race', music = 'race', steps = 'town', lost = 'race', drip = 'well'}";
   engine::GameObject& camera = engine::GameObject::Create("GameSceneCamera");
 
   static std::string Path(const std::string& bank) { return "FMOD/" + bank + ".bank"; }

@@ -4,6 +4,7 @@
 
 #include "app/boot/published_game.h"
 #include "core/files/path_utils.h"
+#include "core/script/lua_script_mgr.h"
 #include "engine/file_io.h"
 #include "resources/bundles/res_manager_config.h"
 #include "ui/boot/uni_bg.h"
@@ -118,20 +119,38 @@ TEST(Boot, TrustsNoStoreWithoutItsList) {
 
 TEST(Boot, RunsAgainWhenTheScriptsWantIt) {
   PublishedGame game;
-  game.Write("game/launcher.lua", R"(return {start = function()
-    local marks = Plugins.Utils.FileUtils
-    local mark = Plugins.Utils.PathUtils.root .. "/mark"
-    print(marks.IsFileExists(mark) and "second" or "first")
-    if marks.IsFileExists(mark) then return end
-    marks.CreateTxtFile(mark, "")
-    GameEngine.Utils.GameExtensions.ResetToDriver()
-  end})");
+  game.Write("assets/hit.prefab", "{}");
+  game.Write("game/launcher.lua", R"(
+    local Base, Platform, FX = Halvent.HalventEngine.Base, Plugins.Utils.PlatformUtils, GameEngine.GameEffectNS
+    local function Effect()
+      return FX.EffectManager.GetInstance():CreateEffect(FX.EffectType.Fight, "hit", false, false, Engine.Vector3.New())
+    end
+    local function Findings()
+      local time = {}
+      Platform.ProcTask("GetPropertyValue", "Time|timeScale", nil, time)
+      return table.concat({
+        time.res, tostring(Base.DLCUpdaterVIP.loading), Effect() and "room" or "full", Mapstudio.MapStudio.lenPerUnit,
+        Base.SocketClient.Instance:SendMessage(1, ""), Plugins.Utils.BaseNativeProxy.Instance and "host" or "alone"}, " ")
+    end
+    return {start = function()
+      print("finds " .. Findings())
+      local marks = Plugins.Utils.FileUtils
+      local mark = Plugins.Utils.PathUtils.root .. "/mark"
+      if marks.IsFileExists(mark) then return end
+      marks.CreateTxtFile(mark, "")
+      while Effect() do end
+      Mapstudio.MapStudio.lenPerUnit = 2
+      Base.DLCUpdaterVIP.DownloadDLC(1, nil, nil, nil)
+      Base.DLCUpdaterVIP.Stop()
+      Platform.ProcTask("SetPropertyValue", "Time|timeScale", nil, 0)
+      GameEngine.Utils.GameExtensions.ResetToDriver()
+    end})");
   game.Publish();
   game.Install();
   Start run(game);
-  EXPECT_TRUE(run.Says("first"));
-  EXPECT_TRUE(run.Says("second"));
+  EXPECT_TRUE(run.Says("finds 1 false room 1 1 host", 2)) << "the second run finds what the first one has left";
   EXPECT_EQ(run.console.Errors(), std::vector<std::string>());
+  EXPECT_EQ(engine::Part<core::RunFailure>().text, "");
 }
 
 TEST(Boot, ShowsANewBackgroundAtOnce) {

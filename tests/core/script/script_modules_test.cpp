@@ -37,6 +37,8 @@ TEST(ScriptJson, TurnsTablesToTextAndBack) {
       {"json.decode('{\"n\":null}').n == json.null", "true"},
       {"#json.decode('\"a\\\\u0000b\"')", "3"},
       {"json.decode('[1,')", "nil "},
+      {"json.decode('[0e40,-0,0.00000000000000000000000000000,1e-999,-3e-1,2e308]')", "nil Number too big"},
+      {"unpack(json.decode('[0e40,-0,0.00000000000000000000000000000,1e-999,-3e-1]'))", "0 0 0 0 -0.3"},
       {"json.decode('')", "nil The document is empty."},
       {"json.decode('1\\0{}')", "nil The document root must not be followed by other values. (at byte 2)"},
       {"type(json.decode(deep(512))), json.decode(deep(513))", "table nil Nested too deeply."},

@@ -64,6 +64,25 @@ TEST(Animation, PlaysAClipOnItsObjectAndWhatLiesBelow) {
   EXPECT_FALSE(game.player_.IsPlaying());
 }
 
+TEST(Animation, TellsOnceOfCurvesThatMoveNothing) {
+  const std::pair<ClipCurve, const char*> cases[] = {
+      {{"arms", "", "position.x", {}}, "finds no object arms below panel"},
+      {{"label", "Light", "color.a", {}}, "finds no Light on label"},
+      {{"plain", "", "localPosition.x", {}}, "finds no number localPosition.x in Transform, which has position, rotation, scale"}};
+  for (const auto& [curve, text] : cases) {
+    SCOPED_TRACE(text);
+    ClipGame game;
+    GameObject::Create("plain", &game.panel.GetTransform());
+    game.moves.curves = {curve, {"label", "", "active", {}}, curve};
+    for (int i = 0; i < 3; ++i) {
+      game.player_.Play("moves");
+      game.Frames(50);
+      GameObject::Instantiate(game.panel);
+    }
+    EXPECT_EQ(game.console.Count("the animation moves " + std::string(text) + "; 1 more of its curves move nothing"), 1);
+  }
+}
+
 TEST(Animation, LoopsAndGivesWayToTheNextClip) {
   ClipGame game;
   game.player_.Play("moves");

@@ -94,6 +94,17 @@ TEST(TimelineDirector, EndsAsItsWrapModeSays) {
   EXPECT_EQ(show.stops, 2);
 }
 
+TEST(TimelineDirector, TellsOfBindingsThatItHasNoUseFor) {
+  Show show;
+  show.director.Bind("villain", &show.hero);
+  EXPECT_TRUE(show.console.Has("nothing can be bound to villain in the timeline show, but to hero, lamp, bell, other bell"));
+  show.director.timeline = nullptr;
+  show.director.Bind("ghost", &show.hero);  // as out of a prefab
+  show.director.timeline = &show.timeline;
+  for (int i = 0; i < 2; ++i) show.director.Play();
+  EXPECT_EQ(show.console.Count("bound to ghost"), 1);
+}
+
 TEST(TimelineDirector, GoesByTheClockThatItIsGiven) {
   Show show;
   show.player.clock.timeScale = 0.5f;

@@ -117,6 +117,7 @@ TEST_F(PrefabTexts, MistakesTellTheirLine) {
       {"{\"Guard\": {\"mood\": \"Asleep\"}}", "none"},
       {"{\"Guard\": {\"strength\": 3.5}}", "1: a whole number is wanted"},
       {"{\"Guard\": {\"color\": \"reddish\"}}", "1: a list of r, g, b, a or a text like \"#ff8000\" is wanted"},
+      {"{\"Guard\": {\"way\": [[1,\nNaN]]}}", "2: a number is wanted"},
       {"{\"Guard\": {\"way\": [[1, 2, 3]]}}", "1: a list of x, y is wanted"},
       {"{\"Guard\": {\"post\": \"./attic\"}}", "1: there is no object \"./attic\""},
       {"{\"Guard\": {\"post\": \"../..\"}}", "1: there is no object \"../..\""},

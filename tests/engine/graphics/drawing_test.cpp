@@ -170,6 +170,38 @@ TEST_F(Drawing, BlendsAsTheMaterialSays) {
   }
 }
 
+// To the byte: peers compare pictures, and there are short ways for the usual cases.
+TEST_F(Drawing, BlendsByOneRule) {
+  std::mt19937 random(3);
+  constexpr int Wide = 64, High = 4;
+  Image top(Wide, High), under(Wide, High);
+  const auto any = [&] { return Color32{uint8_t(random()), uint8_t(random()), uint8_t(random()), uint8_t(random())}; };
+  for (int y = 0; y < High; ++y)
+    for (int x = 0; x < Wide; ++x) {
+      under.At(x, y) = any();
+      top.At(x, y) = y == 0 ? White : any();
+      if (y == 1) top.At(x, y).a = 255;
+    }
+  const Texture &above = Assets::Create<Texture>("above", top), &below = Assets::Create<Texture>("below", under);
+  const auto times = [](int a, int b) { return int(std::lround(a * b / 255.0)); };
+  for (const auto& [from, to] : {std::pair{1, 10}, {0, 6}, {1, 6}, {0, 10}, {1, 0}, {0, 0}}) {
+    Canvas(Wide, High);
+    commands.Blit(below, canvas);
+    Quad({0, 0, Wide, High}, {1, 1, 1, 1}, &Paint({{"_SrcBlend", float(from)}, {"_DstBlend", float(to)}}, &above));
+    Draw();
+    for (int y = 0; y < High; ++y)
+      for (int x = 0; x < Wide; ++x) {
+        const Color32 s = top.At(x, y), u = under.At(x, y);
+        const auto rule = [&](int source, int kept) {
+          const int rest = to == 10 ? 255 - s.a : to == 6 ? 255 - source : 0;
+          return uint8_t(std::min(from * source + times(kept, rest), 255));
+        };
+        EXPECT_EQ(canvas->At(x, y), (Color32{rule(s.r, u.r), rule(s.g, u.g), rule(s.b, u.b), rule(s.a, u.a)}))
+            << from << ' ' << to << ": " << x << ' ' << y;
+      }
+  }
+}
+
 TEST_F(Drawing, OneByteTargetsKeepTheirChannel) {
   Canvas(2, 1, PixelFormat::R8, 0);
   Quad({0, 0, 1, 1}, {0.5f, 1, 1, 0.5f});

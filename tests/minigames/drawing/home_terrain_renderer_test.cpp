@@ -60,6 +60,8 @@ TEST(HomeTerrainRenderer, RefusesWhatItCantShowAndStaysAsItWas) {
   EXPECT_NE(game.Eval("ground:SetTile(0, 0, 0, false)").find("BuildMesh"), std::string::npos);
   game.Run("ground:BuildMesh(-1, 4, 2)");
   EXPECT_NE(game.Eval("ground:SetTile(0, 0, 8, false)").find("no tile 8 among 8"), std::string::npos);
+  for (const char* size : {"40000, 40000", "0, 4", "4, -1", "1, 1000001"})
+    EXPECT_NE(game.Eval("ground:BuildMesh(2147483647, " + std::string(size) + ")").find("1 to 1000000 tiles"), std::string::npos);
   game.Run("ground:SetTile(0, 0, 7, false)");
   EXPECT_EQ(game.Shape().positions.size(), 4u);
 }

@@ -104,6 +104,41 @@ TEST(ScreenDrawLine, DrawsFinerAndScalesDown) {
   EXPECT_EQ(game.At({0.5f, 0.5f}), Green);
 }
 
+// 10,000 lines may come at once.
+TEST(ScreenDrawLine, SpreadsManyLinesOverFrames) {
+  for (const int fineness : {1, 2}) {
+    Lines game(700);
+    game.lines.antiAliasing = fineness;
+    const auto settled = [&] {
+      game.Frames(20);
+      return game.Picture();
+    };
+    const auto draw = [&](int from) {
+      for (int i = from; i < from + 40; ++i) {
+        game.lines.color = {float(i % 7) / 6, float(i % 5) / 4, 0, 1};
+        game.Draw(1, {{0.1f, 0.1f}, {0.9f, float(i) / 100}});
+      }
+    };
+    draw(0);
+    const engine::Image begun = game.Picture(), first = settled();
+    EXPECT_FALSE(begun == first);
+    draw(40);
+    game.lines.DrawIncrementalToRT(0, true);
+    const engine::Image second = game.Picture();
+    EXPECT_TRUE(settled() == second) << "asked for at once";
+
+    for (int i = 0; i < 40; ++i) game.lines.Undo();
+    EXPECT_TRUE(game.Picture() == second) << "until the new picture is whole";
+    EXPECT_TRUE(settled() == first);
+    game.lines.Undo();
+    game.Frames(1);
+    game.Run("mine:ClearAllStrokes()");
+    const engine::Image left = game.Picture();
+    EXPECT_FALSE(left == first);
+    EXPECT_TRUE(settled() == left) << "the pixels stay";
+  }
+}
+
 TEST(ScreenDrawLine, AnotherCanvasGetsTheWholePicture) {
   Lines game;
   game.Draw(0.1f, {{0.1f, 0.5f}, {0.9f, 0.5f}});

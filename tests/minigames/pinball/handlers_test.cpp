@@ -68,6 +68,16 @@ TEST(PinballHandlers, ThatBeginAStageEndTheOldOne) {
       << "still in the first turn";
 }
 
+TEST(PinballHandlers, MayDestroyAllAround) {
+  PinballBoard board;
+  board.Begin("{initial_units = {{x = 0.3, y = 0.6, hp = 1}, {x = 0.5, y = 0.6, hp = 2}, {x = 0.7, y = 0.6, hp = 3}}}");
+  board.Run(
+      "game.onHit = function() game:ApplyPropEffects(Engine.Vector3.New(0, 0, 0), {{destroy = 99}}, nil) end "
+      "game.onHit()");
+  board.Frames(1);
+  EXPECT_EQ(board.All<PinBallGameShape>().size(), 0u);
+}
+
 TEST(PinballHandlers, MayBeginAHopelessStageForEver) {
   PinballBoard board;
   board.Run("game.onGameOver = function() game:ResetStage() end");

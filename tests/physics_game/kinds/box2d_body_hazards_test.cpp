@@ -113,5 +113,24 @@ TEST(Wind, PushesWhatIsInside) {
   EXPECT_EQ(game.Eval("#w.windState"), "0");
 }
 
+TEST(Wind, HoldsABodyUntilItsLastFixtureLeaves) {
+  Battle game;
+  Box2DBodyWind& wind = game.Add<Box2DBodyWind>(-1, {0, 0}, [](Box2DBodyWind& w) {
+    w.bodyType = BodyType::StaticBody;
+    w.fixtures = {Battle::Box(3, 3)};
+    w.fixtures[0]->isSensor = true;
+  });
+  Box2DBody& unit = game.Add(4, {0, 0}, [](Box2DBody& b) {
+    Float(b);
+    b.fixtures.push_back(Battle::Box(0.5f, 0.5f));
+    b.fixtures[1]->boxCenter = {2, 0};
+  });
+  for (const auto& [x, inside] : {std::pair(0.0f, 1u), {2.0f, 1u}, {20.0f, 0u}, {-4.0f, 1u}, {-20.0f, 0u}}) {
+    unit.MovePosition(x, 0, true, false);
+    game.Steps();
+    EXPECT_EQ(wind.WindState().size(), inside) << x;
+  }
+}
+
 }  // namespace
 }  // namespace physics_game

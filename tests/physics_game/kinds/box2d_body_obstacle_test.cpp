@@ -49,6 +49,31 @@ TEST(Obstacle, DiesOfItsWoundsOrFallsOut) {
   EXPECT_EQ(game.Heard(), "SceneUnitObstacleDie -2; SceneUnitObstacleDestroy -2");
 }
 
+// Scripts may hide what goes, in the event or while it still lies there.
+TEST(Obstacle, GoesThoughItIsHidden) {
+  for (const char* hide : {"on('SceneUnitObstacleDestroy', function() rock.gameObject:SetActive(false) end)",
+                           "rock:DestroySelf() rock.gameObject:SetActive(false)"}) {
+    Battle game;
+    game.Name("rock", game.Add<Box2DBodyObstacle>(-1, {0, -30}));
+    game.Run(hide);
+    game.Steps();
+    game.Frames(1);
+    EXPECT_EQ(game.Manager().GetRegisteredBodyCount(), 0) << hide;
+    EXPECT_EQ(game.console.Errors(), std::vector<std::string>());
+  }
+}
+
+TEST(Obstacle, HandlersMayEndAllAround) {
+  for (const auto& [event, end] :
+       {std::pair("SceneUnitObstacleDie", "Die"), {"SceneUnitObstacleDestroy", "DestroySelf"}}) {
+    Battle game{event};
+    for (int i = 1; i <= 3; ++i) game.Add<Box2DBodyObstacle>(-i, {float(3 * i), 0});
+    game.Run("function all() for i = 1, 3 do M:GetBodyComponentByID(-i):" + std::string(end) + "() end end");
+    game.Run("on('" + std::string(event) + "', all) all()");
+    EXPECT_EQ(game.Heard(), std::string(event) + " -1; " + event + " -2; " + event + " -3");
+  }
+}
+
 // Neighbours die of the explosion and explode in turn, inside it.
 TEST(Obstacle, ExplosionsSpread) {
   Battle game{"SceneUnitObstacleDie", "SceneUnitObstacleBoom"};
@@ -129,6 +154,20 @@ TEST(Balloon, ChangesItsTarget) {
   EXPECT_TRUE(game.console.Has("已经有连接单位了，请先移除"));
   EXPECT_EQ(balloon.GetJointTarget(), 0);
   EXPECT_FALSE(other.GetBody()->IsFixedRotation() || late.GetBody()->IsFixedRotation());
+}
+
+TEST(Balloon, TakesANewTargetWhenItsOwnHasDied) {
+  Battle game;
+  Box2DBodyBalloon& balloon = AddBalloon(7);
+  Box2DBody& first = game.Add(7, {0, 0}, Light);
+  game.Steps();
+  engine::GameObject::DestroyNow(&first.Owner());
+  const Box2DBody& next = game.Add(8, {0, 0}, Light);
+  balloon.SetJointTarget(8, {}, TargetFixRotation::FIX_ROTATION);
+  game.Steps(2);
+  EXPECT_EQ(balloon.GetJointTarget(), 8);
+  EXPECT_TRUE(next.GetBody()->IsFixedRotation());
+  EXPECT_EQ(game.console.Errors(), std::vector<std::string>());
 }
 
 // Named inside a step, the target is tied right after it; a balloon that bursts gives its target back as it was.

@@ -36,6 +36,7 @@ TEST(MeshSimplifier, LeavesOutWhatContentGotWrong) {
   EXPECT_TRUE(simple.colors.empty());
   EXPECT_EQ(Triangles(simple), 2u);
   EXPECT_EQ(simple.parts[1].indices.size(), 2u);
+  EXPECT_EQ(render::Simplify(Ball(24, false), std::nanf("")).positions, render::Simplify(Ball(24, false), 0).positions);
 }
 
 }  // namespace

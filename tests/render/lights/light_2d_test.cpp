@@ -74,6 +74,8 @@ TEST(Light2D, RegularShapesAreBuiltAroundTheCentre) {
   // Fewer than three sides make a square.
   const Geometry square = LightUtility::GenerateParametricMesh(2, 0, 0, 2, bounds);
   EXPECT_EQ(square.positions.size(), 9u);
+  EXPECT_NEAR(AreasOf(LightUtility::GenerateParametricMesh(1, 0, 0, INT_MAX, bounds)).inside, Pi, 1e-3);
+  LightUtility::GenerateParametricMesh(2, 0, 0, 2, bounds);
   EXPECT_NEAR(bounds.extents.x, 1, 1e-5);
   EXPECT_NEAR(bounds.extents.y, 1, 1e-5);
 }

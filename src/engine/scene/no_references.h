@@ -1,0 +1,13 @@
+// For records without references, and for who only wants the names of fields.
+#pragma once
+
+#include "engine/scene/fields.h"
+
+namespace engine {
+
+struct NoReferences final : RefCodec {
+  Object* Read(const Json&) override { return nullptr; }
+  Json Write(Object*, JsonAllocator&) override { return {}; }
+};
+
+}  // namespace engine

@@ -17,6 +17,7 @@
 #include "render/bindings.h"
 #include "render/frame/default_pipeline.h"
 #include "resources/bindings.h"
+#include "resources/pictures/dynamic_atlas.h"
 #include "resources/res_ctrl.h"
 #include "terrain/bindings.h"
 #include "ui/bindings.h"
@@ -29,18 +30,29 @@ namespace app {
 
 namespace {
 
-// What the backdrops of panels are drawn with; a game may bring others of these names.
-struct BackdropShaders {
-  engine::Ref<engine::Shader> plain = &engine::Assets::Create<engine::Shader>("K5/URP/M2RUI/M2R_UIDefault");
-  engine::Ref<engine::Shader> blur =
-      &engine::Assets::Create<engine::Shader>("Custom/ImageEffect/GaussianBlur", std::vector<std::string>{"blur"});
+// What the system itself draws with; a game may bring others of these names.
+class SystemShaders {
+ public:
+  SystemShaders() {
+    Add("K5/URP/M2RUI/M2R_UIDefault");
+    Add("Custom/ImageEffect/GaussianBlur", {"blur"});
+    Add(resources::DynamicAtlas::FillShaderName, {"copy", "fill"});
+    Add("Hidden/MiniRenderPipeline/Mandelbrot");
+    for (const char* line : {"Circle", "Polygon", "Straight"}) Add("K5/URP/M2RUI/M2R_UI" + std::string(line) + "Line");
+  }
+
+ private:
+  void Add(std::string name, std::vector<std::string> passes = {}) {
+    _held.emplace_back(&engine::Assets::Create<engine::Shader>(std::move(name), std::move(passes)));
+  }
+  std::vector<engine::Ref<engine::Shader>> _held;  // so that no clean-up takes them
 };
 
 }  // namespace
 
 void ConnectServices() {
   RegisterComponents();
-  engine::Part<BackdropShaders>();
+  engine::Part<SystemShaders>();
   render::InstallDefaultPipeline();
   core::LuaScriptMgr::bindTypes() = [](lua::Registry& registry) {
     core::BindCore(registry);

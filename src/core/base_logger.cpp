@@ -372,7 +372,7 @@ void BaseLogger::SetFilterMsgCallback(FilterMsgCallback filter) {
 }
 
 void BaseLogger::RegisterLogMsgCallBack(LogMsgCallback callback) {
-  EndWithPlayer();
+  if (Console::IsMainThread()) Hook();  // the first thing that goes wrong may be a script error
   bool duplicate = false;
   GetState().Change([&](auto& outputs) {
     duplicate = std::find(outputs.callbacks.begin(), outputs.callbacks.end(), callback) != outputs.callbacks.end();
@@ -424,7 +424,8 @@ void BaseLogger::Init() {
 
 void BaseLogger::Hook() {
   EndWithPlayer();
-  if (GetState().Get()->writer && !Console::received.Contains(&ProcessExceptionReport))
+  const bool isReleased = GetState().started && !GetState().Get()->writer;
+  if (engine::Player::Exists() && !isReleased && !Console::received.Contains(&ProcessExceptionReport))
     Console::received.Add(&ProcessExceptionReport);
 }
 

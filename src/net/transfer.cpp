@@ -105,7 +105,7 @@ engine::Routine Run(Download given) {
     std::string url = download.ignoreEscapeUri ? download.url : EscapeUri(download.url);
     if (download.hasNewAddress) url += "?v=" + GetRandomVerStr();
     BaseLogger::Info("[{0}]: begin download ({1})", number, url);
-    engine::HttpOptions options{.url = std::move(url)};
+    engine::HttpOptions options{.url = std::move(url), .maxBytes = download.maxBytes};
     if (download.isFresh) {
       const CacheControl& header = engine::Part<CacheControl>();
       engine::SetHeader(options.headers, header.name, header.value);

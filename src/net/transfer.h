@@ -37,6 +37,7 @@ struct Download {
   bool ignoreEscapeUri = false;
   bool isFresh = false;        // asks the caches on the way for the server's own answer
   bool hasNewAddress = false;  // "?v=" and a text that no cache has seen
+  int64_t maxBytes = 0;        // as in `engine::HttpOptions`
   std::optional<engine::HttpForm> form = {};  // makes it a POST
   engine::HttpHeaders headers = {};
   TransferFinished onFinished = {};

@@ -9,6 +9,7 @@
 #include "engine/parts.h"
 #include "resources/bundles/res_manager.h"
 #include "resources/error_text.h"
+#include "update/game/game_version_mgr.h"
 
 namespace resources {
 
@@ -298,6 +299,7 @@ bool ResourcesManager::LoadMainAsset(const TaskPtr& task) {
   }
   if (!task->abRequest->IsDone()) return false;
   node->main_asset = task->abRequest->asset;
+  if (!node->main_asset) update::GameVersionMgr::Instance().ForgetDamaged(task->path);
   return true;
 }
 

@@ -1,3 +1,4 @@
+#include "resources/pictures/rsm_uni_bg_loader.h"
 #include "ui/bindings.h"
 #include "ui/boot/uni_bg.h"
 
@@ -6,7 +7,11 @@ namespace ui {
 void BindBackground(lua::Registry& r) {
   r.cls<UniBG>("Halvent.HalventEngine.UI.UniBG")
       .prop<&UniBG::Instance>("Instance")
-      .members<&UniBG::Init, &UniBG::Reload, &UniBG::AddBG, &UniBG::RemoveBG, &UniBG::ClearBGPath, &UniBG::Destroy>();
+      // Scripts have no loader to give.
+      .fn<[](UniBG& self, const std::string& path, UniBG::Loader loader) {
+        self.Init(path, loader ? std::move(loader) : std::make_shared<resources::RSMUniBGLoader>());
+      }>("Init", nullptr)
+      .members<&UniBG::Reload, &UniBG::AddBG, &UniBG::RemoveBG, &UniBG::ClearBGPath, &UniBG::Destroy>();
 }
 
 }  // namespace ui

@@ -94,7 +94,7 @@ struct UrlList::Config {
       const auto fields = Split(line, ' ');
       const auto range = fields[0].starts_with('#') ? Split(fields[0].substr(1), '-') : std::vector<std::string>();
       if (fields.size() != 2 || (fields[0].starts_with('#') && range.size() != 2))
-        GameLogger::Error("非法的UrlList配置条目：{0}", line);
+        GameLogger::Error("非法的UrlList配置条目：{0}\nconfig.txt has a line that is no key and value", line);
       else if (!range.empty())
         ranges.push_back({ConfigVersionData::Parse(range[0]), ConfigVersionData::Parse(range[1]), fields[1]});
       else

@@ -4,6 +4,7 @@
 #include "app/boot/code_module.h"
 #include "player/player_program.h"
 #include "support/content_server.h"
+#include "support/film.h"
 #include "support/game_server.h"
 
 namespace {
@@ -220,6 +221,27 @@ TEST_F(GuideForAuthors, HearsWhenSoundsEnd) {
       print(string.format("%d %.1f", horn.uid, seconds))
       Exit()
     end))"), "1 2.5\n");
+}
+
+// The one that suits the device, which ends long before the other.
+TEST_F(GuideForAuthors, PlaysFilms) {
+  Write("assets/movies/intro.mp4", Film{.seconds = 60}.Bytes());
+  Write("assets/movies/intro.png", engine::EncodePng(engine::Image(1, 1)));
+  for (const char* variant : {"HD", "SD"})
+    Write("assets/movies/intro_" + std::string(variant) + ".mp4", Film{.seconds = 0.2}.Bytes());
+  const std::string printed = Run(Example("local texture = ") + "After(120, Exit)");
+  EXPECT_TRUE(printed.ends_with("it is over\n")) << printed;
+}
+
+TEST_F(GuideForAuthors, GivesThingsMaterials) {
+  Write("assets/looks/tiles.png", engine::EncodePng(engine::Image(1, 1)));
+  Write("assets/looks/glow.asset", R"({"shader": {"name": "Custom/Glow"}})");
+  Write("assets/looks/floor.asset", Example("{\"material\": "));
+  Write("assets/floor.prefab", R"({"SpriteRenderer": {"sprite": "looks/tiles", "materials": ["looks/floor"]}})");
+  EXPECT_EQ(Run(R"(Load("floor", nil, function(floor)
+      print(floor:Instantiate().name, Plugins.Utils.ShaderUtils.Find("Custom/Glow"))
+      Exit()
+    end))"), "floor(Clone)\tEngine.Shader: Custom/Glow\n");
 }
 
 // What is drawn on one board appears on the other.

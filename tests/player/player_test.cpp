@@ -51,6 +51,15 @@ TEST_F(PlayerProgram, AScriptErrorEndsItWithAMessage) {
   }
 }
 
+TEST_F(PlayerProgram, TheErrorThatEndsAGameIsReported) {
+  ContentServer watcher;
+  Launcher("return {start = function() Frame.Update:Add(function() error('no luck') end) end}");
+  EXPECT_EQ(Play(game + " --reports " + watcher.Url("report")).exitCode, 1);
+  const auto reports = watcher.Requests("report");
+  ASSERT_EQ(reports.size(), 1u);
+  EXPECT_NE(reports[0].body.find("no+luck"), std::string::npos) << reports[0].body;
+}
+
 TEST_F(PlayerProgram, MistakesComeWithTheScriptsPlace) {
   Launcher("return {start = function()\n"
            "Halvent.HalventEngine.Utils.HttpRequest.Get('http://127.0.0.1:1/x', function() Plugins.Utils.BaseNativeProxy.Exit() end)\n"

@@ -52,6 +52,17 @@ TEST_F(SimpleTransfers, LoadBundlesAndFiles) {
   EXPECT_TRUE(game.console.Has("[SimpleLoader] load failed ("));
 }
 
+TEST_F(SimpleTransfers, RefuseAListWithoutEnd) {
+  ContentServer server;
+  server.Put("list.txt", std::string(SimpleDownloader::MostBytesOfText + 1, ' '));
+  std::string error;
+  host.StartRoutine(
+      *SimpleDownloader::DownloadURFile(server.Url("list.txt"), std::nullopt,
+                                        [&](bool, const net::TransferRequest& request) { error = request->Error(); }));
+  ASSERT_TRUE(game.UntilReal([&] { return !error.empty(); }, 20));
+  EXPECT_EQ(error, "the answer has more than 8388608 bytes");
+}
+
 TEST_F(SimpleTransfers, AskForAFreshAnswerWhenNoVersionIsNamed) {
   ContentServer server;
   server.Put("m1/list.txt", "list");

@@ -65,7 +65,9 @@ Routine LoadBankFile(std::string bankName, BankLoadFinished onLoadFinished) {
     co_await std::move(fetch);
   }
   const bool isThere = audio.HasBank(bankName) || (!bankName.empty() && FileUtils::IsFileExists(file));
-  onLoadFinished(bankName, isThere && audio.LoadBank(bankName, file));
+  const bool isLoaded = isThere && audio.LoadBank(bankName, file);
+  if (isThere && !isLoaded) update::GameVersionMgr::Instance().ForgetDamaged(path);
+  onLoadFinished(bankName, isLoaded);
 }
 
 }  // namespace animation_fx_sound

@@ -153,8 +153,8 @@ void ToLuaModule::Destroy() {
   updateBindMgr() = false;
   animation_fx_sound::SoundManager::Destroy();
   Tell("Game.main.on_destroy");
-  if (auto* effects = engine::CurrentParts().Find<animation_fx_sound::EffectManager>()) effects->Destroy();
-  resources::ShaderMgr::instance().Destroy();
+  if (auto* const effects = engine::CurrentParts().Find<animation_fx_sound::EffectManager>()) effects->Destroy();
+  if (auto* const shaders = engine::CurrentParts().Find<resources::ShaderMgr>()) shaders->Destroy();
   core::EventDispatcher::RemoveAllEventLuaListener();
   resources::ResLoadAndInstHelper::Instance().Clear();
   net::SocketClient::Instance().Destroy();

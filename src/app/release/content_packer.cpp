@@ -32,6 +32,8 @@ constexpr std::string_view FineMark = "@hd";
 
 std::string StemOf(const std::string& file) { return fs::path(file).stem().string(); }
 
+bool IsVideo(std::string_view file) { return file.ends_with(".mp4") || file.ends_with(".m4v"); }
+
 // Left, bottom, right, top: what lies beside the columns and rows in the middle that are all alike, and so may be
 // stretched.
 engine::Vector4 BorderOf(const engine::Image& image) {
@@ -62,6 +64,10 @@ T* FindIn(const BundleWriter& bundle, std::string_view asset) {
 class Content {
  public:
   void Add(const fs::path& folder, const std::string& file) {
+    if (IsVideo(file)) {
+      _videos[file] = folder / file;
+      return;
+    }
     std::string error;
     auto bytes = engine::ReadFile(folder / file, &error);
     if (!bytes) Fail(file, error);
@@ -81,27 +87,31 @@ class Content {
     const auto [known, isNew] = _files.emplace(isFine ? resource + std::string(FineMark) : resource, file);
     if (!isNew) Fail(file, "assets/" + known->second + " is the resource " + resource + " already");
 
+    const bool isInAtlas = path.starts_with(Atlases) && slash > Atlases.size();
+    const std::string atlasOrPath = isInAtlas ? path.substr(0, slash - 1) : path;
     if (extension == ".png" || extension == ".jpg" || extension == ".jpeg") {
       auto image = engine::DecodeImage(*bytes);
       if (!image) Fail(file, "no picture, or a damaged one");
       const engine::Rect whole{0, 0, float(image->width), float(image->height)};
-      const bool isInAtlas = path.starts_with(Atlases) && slash > Atlases.size();
       if (isFine) {
         if (isInAtlas || IsBootContent(path)) Fail(file, "atlases and what the boot shows have one quality only");
         _fine[path].push_back({file, name, std::move(*image)});
         return;
       }
       const engine::Vector4 border = BorderOf(*image);
-      BundleWriter& bundle = Bundle(isInAtlas ? path.substr(0, slash - 1) : path);
+      BundleWriter& bundle = Bundle(atlasOrPath);
       bundle.Texture(name, std::move(*image)).Sprite(name, name, whole);
       FindIn<engine::Sprite>(bundle, name)->border = border;
     } else if (extension == ".prefab" || extension == ".asset") {
+      std::unique_ptr<PrefabText> text;
       try {
-        _prefabs.push_back({file, path, std::make_unique<PrefabText>(name, *bytes, extension == ".prefab")});
+        text = std::make_unique<PrefabText>(name, *bytes, extension == ".prefab");
       } catch (const std::invalid_argument& mistake) {
         FailInside(file, mistake);
       }
-      Bundle(path).Add(name, _prefabs.back().text->asset->Served());
+      const std::string& holder = text->asset->Kind() == engine::Sprite::KindName ? atlasOrPath : path;
+      Bundle(holder).Add(name, text->asset->Served());
+      _prefabs.push_back({file, holder, std::move(text)});
     } else if (extension == ".ttf" || extension == ".otf") {
       Bundle(path).Font(name, std::move(*bytes));
     } else {
@@ -159,6 +169,10 @@ class Content {
 
   void Save(const fs::path& package) {
     for (const auto& [path, bundle] : _bundles) Save(bundle, package / (path + ".ab"));
+    for (const auto& [path, source] : _videos) {
+      fs::create_directories((package / path).parent_path());
+      fs::copy_file(source, package / path, fs::copy_options::overwrite_existing);
+    }
     core::TextLists variants;
     for (const auto& [path, pictures] : _fine) {
       for (const FinePicture& picture : pictures) Refine(path, picture);
@@ -233,6 +247,7 @@ class Content {
   }
 
   std::map<std::string, std::string> _files;  // by resource
+  std::map<std::string, fs::path> _videos;
   Bundles _bundles;
   std::vector<Prefab> _prefabs;
   std::map<std::string, std::vector<FinePicture>> _fine;  // by bundle
@@ -252,7 +267,8 @@ void PackContent(const std::vector<fs::path>& folders, const fs::path& package) 
       const std::string file = entry->path().lexically_relative(folder).generic_string();
       const size_t name = file.rfind('/') + 1;  // 0 without a folder
       if (file[name] == '.' || file == SoundFolder) entry.disable_recursion_pending();
-      else if (entry->is_regular_file()) own[file.substr(0, file.find('.', name))][file] = folder;
+      else if (entry->is_regular_file())
+        own[IsVideo(file) ? file : file.substr(0, file.find('.', name))][file] = folder;
     }
     for (auto& [bundle, files] : own) bundles[bundle] = std::move(files);
   }

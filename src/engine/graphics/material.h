@@ -19,15 +19,23 @@ namespace engine {
 class Shader : public AssetOf<Shader> {
  public:
   static constexpr const char* KindName = "shader";
-  static void Fields(auto& f) { List<&Shader::passes, &Shader::renderQueue>(f); }
+  static void Fields(auto& f) {
+    f("name", &Shader::_fullName);
+    List<&Shader::passes, &Shader::renderQueue>(f);
+  }
   Shader() = default;
   explicit Shader(std::vector<std::string> passNames) : passes(std::move(passNames)) {}
 
   std::vector<std::string> passes;
   int renderQueue = 3000;  // drawn in this order; solid things up to 2500
 
+  void OnFieldsChanged() override;
+
   // Among those in memory; the newest of equal names.
   static Shader* Find(std::string_view name) { return Assets::Find<Shader>(name); }
+
+ private:
+  std::string _fullName;  // as content says it: "UI/Glow" could be no file's name
 };
 extern template class AssetOf<Shader>;
 
@@ -53,7 +61,7 @@ class Material : public AssetOf<Material> {
   void SetKeyword(std::string_view keyword, bool on);
   bool HasKeyword(std::string_view keyword) const;
 
-  // The fields, and {"floats": {"_Cutoff": 0.5}, "vectors": {"_Color": [1, 1, 1, 1]}, "textures": {"_MainTex": ...}}.
+  // The fields, and {"floats": {"_Cutoff": 0.5}, "vectors": {"_Color": "#f80"}, "textures": {"_MainTex": "ui/glow"}}.
   Json Save(JsonAllocator& allocator, RefCodec& refs) const override;
   void Link(const Json& fields, RefCodec& refs) override;
 };

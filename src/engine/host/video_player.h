@@ -1,5 +1,5 @@
-// Plays a video onto a texture. Nothing is decoded here: it keeps what it was asked for, and whoever plays the video, a
-// test or the host, tells what becomes of it.
+// Plays a video onto a texture, as soon as it is prepared. Nothing is decoded: the texture stays as it is, but a film
+// lasts as long as its header says, and who waits for its moments hears of them. Time is the clock's unscaled time.
 #pragma once
 
 #include <cstdint>
@@ -15,9 +15,9 @@ class VideoPlayer : public Component {
  public:
   static void Fields(auto& f) { List<&VideoPlayer::url, &VideoPlayer::targetTexture>(f); }
 
-  enum class State { Stopped, Preparing };
+  enum class State { Stopped, Preparing, Playing };
 
-  std::string url;  // an address or a file
+  std::string url;  // an address or a file, in the MP4 format; of a server's file only the header is read
   Ref<RenderTarget> targetTexture;
   bool sendFrameReadyEvents = false;
 
@@ -25,15 +25,20 @@ class VideoPlayer : public Component {
   CallbackList<void(const std::string& message)> errorReceived;
   CallbackList<void(int64_t frame)> frameReady;
 
-  void Prepare() { _state = State::Preparing; }
-  void Stop() { _state = State::Stopped; }
-  State GetState() const { return _state; }
+  // Begins anew, with the present `url`.
+  void Prepare();
+  void Stop();
+  State GetState() const { return _playing.IsDone() ? State::Stopped : _state; }
 
-  // For who plays it.
   void ShowFrame(int64_t frame) { if (sendFrameReadyEvents) frameReady(frame); }
 
+  void OnStart() override;
+
  private:
+  Routine IEPlay();
+
   State _state = State::Stopped;
+  RoutineHandle _playing;
 };
 
 }  // namespace engine

@@ -71,6 +71,7 @@ Routine ABResLoad::LoadLocal(std::string path, Ref<Object>& loaded) {
   const auto opening = AssetBundle::OpenAsync(ResManagerConfig::GetAutoResRealFilePath(path));
   co_await opening;
   loaded = opening->Take();
+  if (!loaded) update::GameVersionMgr::Instance().ForgetDamaged(path);
 }
 
 Routine ABResLoad::LoadMoved(std::string file, std::string /*url*/, Ref<Object>& loaded) {
@@ -98,6 +99,7 @@ Routine ABResLoad::LoadThroughMemory(std::string path, std::string md5, std::str
 Routine ABResCacheLoad::LoadLocal(std::string path, Ref<Object>& loaded) {
   const auto request = std::make_shared<engine::LocalRequest>(ResManagerConfig::GetResURI(path));
   co_await LoadFrom(request, loaded);
+  if (!loaded) update::GameVersionMgr::Instance().ForgetDamaged(path);
 }
 
 Routine ABResCacheLoad::LoadMoved(std::string /*file*/, std::string url, Ref<Object>& loaded) {

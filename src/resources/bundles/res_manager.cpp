@@ -9,6 +9,7 @@
 #include "resources/bundles/res_load.h"
 #include "resources/bundles/res_manager_config.h"
 #include "update/asset_bundle_extensions.h"
+#include "update/game/game_version_mgr.h"
 
 namespace resources {
 
@@ -32,8 +33,12 @@ engine::RoutineHandle ResManager::SimLoadAB(std::string_view path, SimLoadFinish
 }
 
 engine::Object* ResManager::SimLoadRes(std::string_view path) {
-  auto* bundle = engine::AssetBundle::Open(ResManagerConfig::GetAutoResRealFilePath(ResPathVariant(path)));
-  if (!bundle) return nullptr;
+  const std::string variant = ResPathVariant(path);
+  auto* bundle = engine::AssetBundle::Open(ResManagerConfig::GetAutoResRealFilePath(variant));
+  if (!bundle) {
+    update::GameVersionMgr::Instance().ForgetDamaged(variant);
+    return nullptr;
+  }
   engine::Object* asset = update::AssetBundleExtensions::GetMainAsset(*bundle);
   bundle->Unload(false);
   return asset;

@@ -4,15 +4,19 @@
 #include "core/files/serializer_utils.h"
 #include "core/game_logger.h"
 #include "update/asset_bundle_extensions.h"
+#include "update/game/game_version_mgr.h"
 #include "update/tp_helper.h"
 #include "update/transfers/simple_loader.h"
 
 namespace resources {
 
 std::optional<core::TextLists> LoadResTable(std::string_view name) {
-  engine::AssetBundle* bundle =
-      engine::AssetBundle::Open(core::PathUtils::GetAutoResRealFilePath(update::TPHelper::GetTPPath(name)));
-  if (!bundle) return std::nullopt;
+  const std::string path = update::TPHelper::GetTPPath(name);
+  engine::AssetBundle* bundle = engine::AssetBundle::Open(core::PathUtils::GetAutoResRealFilePath(path));
+  if (!bundle) {
+    update::GameVersionMgr::Instance().ForgetDamaged(path);
+    return std::nullopt;
+  }
   std::optional<core::TextLists> table;
   const update::Loaded loaded{.object = update::AssetBundleExtensions::GetMainAsset(*bundle)};
   if (const auto* text = dynamic_cast<engine::TextAsset*>(loaded.object))

@@ -64,7 +64,7 @@ class SpriteRefStatic {
 
 class DynamicAtlas {
  public:
-  // Has the passes "copy" and "fill" and comes with the game's shaders.
+  // Has the passes "copy" and "fill".
   static constexpr const char* FillShaderName = "K5/UI/M2R_DynamicAtlasFillColor";
 
   DynamicAtlas() = default;

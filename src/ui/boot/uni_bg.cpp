@@ -13,8 +13,8 @@ using core::ScreenResizeHelper;
 using engine::GameObject;
 
 void UniBG::Init(const std::string& bgPath, Loader loader) {
-  Destroy();
-  _loaders = {std::move(loader)};
+  for (const Loader& former : std::exchange(_loaders, {std::move(loader)}))
+    if (former) former->CancelLoad();
   StartLoad(bgPath);
 }
 

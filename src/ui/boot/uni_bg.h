@@ -22,7 +22,7 @@ class UniBG {
 
   static UniBG& Instance() { return engine::Part<UniBG>(); }
 
-  // Begins anew, with this picture.
+  // Begins anew, with this picture. What is there shows the former one until it has come.
   void Init(const std::string& bgPath, Loader loader);
   // Another picture. The path of the last time does nothing.
   void Reload(const std::string& bgPath);

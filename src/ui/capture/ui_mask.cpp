@@ -27,8 +27,11 @@ void UIMask::OnCreate() {
   const auto& sprites = resources::SpriteManagerII::Instance();
   if (!maskSprite) maskSprite = sprites.GetSprite("Global/Common", "zezao");
   _blackSprite = sprites.GetSprite("Global/Common", "zezao1");
-  if (!_blackSprite)
-    core::GameLogger::Error("图集{0}中不存在资源{1},请检查 UIMask 中 InitResourceAndComponent", "Global_Common", "zezao1");
+  if (!_blackSprite) {
+    core::GameLogger::Info("图集{0}中不存在资源{1},请检查 UIMask 中 InitResourceAndComponent", "Global_Common",
+                           "zezao1");
+    _blackSprite = &Assets::Create<Sprite>("zezao1", &BlackTexture(), Rect{0, 0, 1, 1});
+  }
   if (Material* const material = UiMaterial()) _maskBg->SetMaterial(material);
   const Canvas* const canvas = Owner().GetComponentInParent<Canvas>();
   if (canvas && !canvas->Owner().GetComponent<GraphicRaycaster>()) canvas->Owner().AddComponent<GraphicRaycaster>();

@@ -14,6 +14,22 @@ using core::Format;
 using core::GameLogger;
 using net::ApmSystem;
 
+namespace {
+
+// For whoever runs the servers: "config.txt: http://a.com/config.txt answers HTTP 404 Not Found".
+std::string WhatCame(const engine::HttpRequest& request) {
+  const std::string& url = request.Url();
+  const std::string address = url.substr(0, url.find('?'));
+  std::string answer = request.Error();
+  if (answer.empty()) {  // of another kind than it should be
+    const std::string_view data = request.Data();
+    answer = Format("\"{0}\"...", data.substr(0, std::min<size_t>(data.find_first_of("\r\n"), 60)));
+  }
+  return Format("\n{0}: {1} answers {2}", address.substr(address.rfind('/') + 1), address, answer);
+}
+
+}  // namespace
+
 void DriverDownloadStatusUtil::SetDownloadConfigData(const DownLoadTypeData& data) {
   auto& self = engine::Part<DriverDownloadStatusUtil>();
   self._useData = data;
@@ -28,11 +44,11 @@ void DriverDownloadStatusUtil::OnDownLoadFailed(Retry retryCallBack, const net::
   if (!self._isInited) GameLogger::Error("not init DownLoadTypeData");
   const std::string url = request ? request->Url() : "";
   if (request) {
-    GameLogger::Error(std::string_view(self._useData.errorInfo), url, request->Error());
+    GameLogger::Error("{0}{1}", Format(self._useData.errorInfo, url, request->Error()), WhatCame(*request));
     ApmSystem::SendAP(1001, Format("url={0} error={1} 目标资源ip信息:{2}", url, request->Error(),
                                    LogRespondData::GetRespHeaderInfo(request)));
   } else if (!filePath.empty()) {
-    GameLogger::Error(std::string_view(self._useData.errorInfo), filePath);
+    GameLogger::Error("{0}\n{1} didn't come", Format(self._useData.errorInfo, filePath), filePath);
     ApmSystem::Send(1001, "filePath=" + filePath);
   }
   if (SwitchCdnState() == 2) {

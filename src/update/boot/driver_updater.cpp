@@ -22,13 +22,14 @@ engine::Routine DriverUpdater::UpdateFile(std::string filePath,
                                           engine::Callback<void(float)> onDownloadProgress) {
   const auto& versions = DriverVersionMgr::Instance();
   const std::string url = GetResBaseUrl(filePath);
-  const auto serverVersion = versions.GetServerVersion(filePath);
+  const DriverVersionEntry* const entry = versions.GetServerVersionEntry(filePath);
+  const auto serverVersion = entry ? std::optional(entry->version) : std::nullopt;
   bool isDownloaded = false;
   const SimpleDownloader::Finished finished = [&](bool good, const net::TransferRequest& request) {
     const std::string server = LogRespondData::GetRespHeaderInfo(request);
     if (!good) {
       simLogRespond()(1001, Format("url={0} error={1} 目标资源ip信息:{2}", request->Url(), request->Error(), server));
-      GameLogger::Error("[DriverUpdater] [{0}]: Download Failed ({1})", 1, url);
+      GameLogger::Error("[DriverUpdater] [{0}]: Download Failed ({1}) {2}", 1, request->Url(), request->Error());
       return;
     }
     const std::string& bytes = request->Data();
@@ -51,8 +52,8 @@ engine::Routine DriverUpdater::UpdateFile(std::string filePath,
     isDownloaded = true;
     onDownloaded(bytes);
   };
-  auto download = SimpleDownloader::DownloadURVFile(url, serverVersion, versions.GetServerSvnVersion(filePath),
-                                                    finished, std::move(onDownloadProgress));
+  auto download = SimpleDownloader::DownloadURVFile(url, serverVersion, entry ? entry->svnVersion : 0, finished,
+                                                    std::move(onDownloadProgress), entry ? entry->byteSize : 0);
   co_await std::move(download);
   if (!isDownloaded) onDownloadFailed();
   co_await engine::NextFrame{};

@@ -9,6 +9,7 @@
 #include "core/preference_store.h"
 #include "core/primitive_extensions.h"
 #include "engine/file_io.h"
+#include "update/device_files.h"
 #include "update/tp_helper.h"
 
 namespace update {
@@ -90,6 +91,11 @@ void DriverVersionMgr::Init() {
   const int32_t stored = PreferenceStore::GetInt(InstalledKey);
   if (stored >= 1 && stored <= _localGVVersion) _localGVVersion = stored;
   else StoreLocalGVVersion();
+
+  DeviceFiles device;
+  _localDriverVerDict.RemoveIf([&](const DriverVersionEntry& entry) {
+    return IsTheSameVersion(&entry, _serverDriverVerDict.Find(entry.filePath)) && !device.Has(entry);
+  });
 }
 
 void DriverVersionMgr::StoreLocalGVVersion() const {

@@ -63,7 +63,8 @@ std::shared_ptr<SWDownloadFile> GameUpdater::UpdateFile(const std::string& path,
       GameLogger::Error("[GameUpdater] [{0}]: CreateBinFile Failed ({1}", path, url);
     if (result == SWDownloadFile::MD5Failed)
       GameLogger::Error("[GameUpdater] [{0}]: Download File MD5 Not Pass ({1}({2}))", path, url, md5);
-    if (result == SWDownloadFile::DownloadFailed) GameLogger::Error("GameUpdater [{0}]: Download Failed", path);
+    if (result == SWDownloadFile::DownloadFailed)
+      GameLogger::Error("GameUpdater [{0}]: Download Failed ({1}) {2}", path, url, server);
     onDownload(result);
   });
   return download;

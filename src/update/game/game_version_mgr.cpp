@@ -8,6 +8,7 @@
 #include "core/primitive_extensions.h"
 #include "engine/file_io.h"
 #include "update/boot/driver_version_mgr.h"
+#include "update/device_files.h"
 #include "update/game/device_variants.h"
 
 namespace update {
@@ -166,6 +167,21 @@ void GameVersionMgr::ForgetOutdated(const std::vector<GameResVerEntry>& coming) 
     forgotten.back().version.clear();
   }
   MarkAppendUpdatedResEntry(forgotten);
+}
+
+void GameVersionMgr::ForgetLost() {
+  DeviceFiles device;
+  std::vector<GameResVerEntry> lost;
+  for (const GameResVerEntry& entry : _server.resources)
+    if (entry.IsTheSameVersionWith(_local.resources.Find(entry.filePath)) && !device.Has(entry))
+      lost.emplace_back(entry.filePath, "", 0, 0);
+  ForgetOutdated(lost);
+}
+
+void GameVersionMgr::ForgetDamaged(const std::string& path) {
+  const GameResVerEntry* local = _local.resources.Find(path);
+  if (local && !local->version.empty() && !DeviceFiles::HasWhole(path, local->version))
+    ForgetOutdated({{path, "", 0, 0}});
 }
 
 void GameVersionMgr::MarkAppendUpdatedResEntry(const std::vector<GameResVerEntry>& entries) {

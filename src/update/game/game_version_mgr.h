@@ -44,6 +44,10 @@ class GameVersionMgr {
   // Before files are replaced: were the process killed between the new file and its line, the list would name the old
   // version for ever, and trust it when the server goes back to that.
   void ForgetOutdated(const std::vector<GameResVerEntry>& coming);
+  // These take off the local list what the device has lost or damaged: the next update fetches it. Before each update;
+  // and by whoever couldn't read the file.
+  void ForgetLost();
+  void ForgetDamaged(const std::string& path);
   // These record in the local list, and in its file, what has been brought up to date.
   void MarkAppendUpdated(std::string_view path);
   void MarkAppendUpdatedResEntry(const GameResVerEntry* entry);

@@ -42,19 +42,22 @@ void DownloadThreads::Drive(const std::stop_token& stop) {
     for (const auto& transfer : transfers) next = std::min(next, transfer->Step(now));
     const auto whole =
         std::ranges::stable_partition(transfers, [](const auto& transfer) { return !transfer->IsWhole(); });
-    if (!whole.empty()) {
-      const std::lock_guard lock(_lock);
-      std::ranges::move(whole, std::back_inserter(_whole));
-      transfers.erase(whole.begin(), whole.end());
-      _hasWhole.notify_one();
-    }
+    Transfers newWhole(std::move_iterator(whole.begin()), std::move_iterator(whole.end()));
+    transfers.erase(whole.begin(), whole.end());
     std::erase_if(transfers, [](const auto& transfer) { return transfer->IsEnded(); });
+    {
+      const std::lock_guard lock(_lock);
+      std::ranges::move(newWhole, std::back_inserter(_whole));
+      _isFetching = !transfers.empty();
+    }
+    if (!newWhole.empty() || transfers.empty()) _hasWhole.notify_one();
     streams->Advance(std::chrono::ceil<milliseconds>(std::max(next - now, Clock::duration::zero())));
   }
 }
 
 void DownloadThreads::Store(const std::stop_token& stop) {
   for (std::unique_lock lock(_lock); _hasWhole.wait(lock, stop, [this] { return !_whole.empty(); }); lock.lock()) {
+    _hasWhole.wait_for(lock, stop, GatherTime, [this] { return !_isFetching; });
     const Transfers group = std::exchange(_whole, {});
     lock.unlock();
     // Of everything written so far: the version list too, which has forgotten the old files by now.

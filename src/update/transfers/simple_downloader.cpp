@@ -1,6 +1,7 @@
 #include "update/transfers/simple_downloader.h"
 
 #include "core/game_logger.h"
+#include "engine/limits.h"
 
 namespace update {
 
@@ -13,6 +14,7 @@ std::optional<engine::Routine> SimpleDownloader::DownloadURFile(std::string_view
     return net::Run(net::Download{.url = core::Format(url, verStr ? *verStr : net::GetRandomVerStr()),
                                   .isFresh = !verStr,
                                   .hasNewAddress = !verStr,
+                                  .maxBytes = MostBytesOfText,
                                   .onFinished = std::move(onDownloadFinished),
                                   .onProgress = std::move(onDownloadProgress)});
   } catch (const core::FormatError& error) {
@@ -23,8 +25,10 @@ std::optional<engine::Routine> SimpleDownloader::DownloadURFile(std::string_view
 }
 
 engine::Routine SimpleDownloader::DownloadURVFile(std::string_view url, Version verStr, int32_t svnVer,
-                                                  Finished onDownloadFinished, Progress onDownloadProgress) {
+                                                  Finished onDownloadFinished, Progress onDownloadProgress,
+                                                  int64_t byteSize) {
   return net::Run(net::Download{.url = UVRFileUrl(url, verStr ? *verStr : net::GetRandomVerStr(), svnVer),
+                                .maxBytes = byteSize > 0 ? engine::Part<engine::Limits>().FileOf(byteSize) : 0,
                                 .onFinished = std::move(onDownloadFinished),
                                 .onProgress = std::move(onDownloadProgress)});
 }

@@ -7,6 +7,7 @@
 #include "engine/scene/game_object.h"
 #include "engine/web/local_request.h"
 #include "update/asset_bundle_extensions.h"
+#include "update/game/game_version_mgr.h"
 
 namespace update {
 
@@ -64,6 +65,7 @@ engine::Routine SimpleLoader::ABMALoad(std::string filePath, OnLoadFinished onLo
   engine::Ref<engine::Object> asset;
   if (!bundle) {
     BaseLogger::Error("ab load not have ab({0})", file);
+    GameVersionMgr::Instance().ForgetDamaged(filePath);
   } else if (const auto main = AssetBundleExtensions::GetMainAssetAsync(*bundle)) {
     co_await main;
     asset = main->asset;
@@ -89,6 +91,7 @@ engine::Routine SimpleLoader::LoadUWRData(std::string filePath, Kind wdType, OnL
   } else {
     BaseLogger::Error("[SimpleLoader] load failed ({0})-({1})", address, request->Error());
   }
+  if (!loaded) GameVersionMgr::Instance().ForgetDamaged(filePath);
   Tell("onLoadFinished", address, onLoadFinished, loaded);
   request->Dispose();
 }

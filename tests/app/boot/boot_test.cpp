@@ -240,13 +240,43 @@ TEST(Boot, FetchesScriptsAgainThatTheDeviceHasLost) {
   game.Install();
   EXPECT_TRUE(Start(game).Says("hello"));
   std::filesystem::remove(game.store / "res/Vesk/Lua/luax3.ab");
-  std::filesystem::resize_file(game.store / "res/Vesk/Lua/luax4.ab", 5);
+  const std::filesystem::path damaged = game.store / "res/Vesk/Lua/luax4.ab";
+  ASSERT_TRUE(engine::ReplaceFile(damaged, std::string(std::filesystem::file_size(damaged), '\0')));
   Start run(game);
-  for (int i = 0; i < 2; ++i) {
-    ASSERT_TRUE(run.Until([&] { return !run.Question().empty(); }));
-    run.Confirm();
-  }
+  ASSERT_TRUE(run.Until([&] { return !run.Question().empty(); }));
+  run.Confirm();
   EXPECT_TRUE(run.Says("hello"));
+}
+
+TEST(Boot, FetchesContentAgainThatTheDeviceHasLostOrDamaged) {
+  PublishedGame game;
+  for (const char* name : {"lost", "short", "spoilt", "hollow"})
+    game.Write("assets/ui/" + std::string(name) + ".txt", name);
+  game.Write("game/launcher.lua", R"(return {start = function()
+    local texts, left = {}, 4
+    for i, name in ipairs {"lost", "short", "spoilt", "hollow"} do
+      GameEngine.ResourcesNS.ResourcesManager.instance:Load("ui/" .. name, nil, function(asset)
+        texts[i], left = asset and asset.text or "none", left - 1
+        if left == 0 then print(table.concat(texts, " ")) end
+      end)
+    end
+  end})");
+  game.Publish();
+  game.Install();
+  EXPECT_TRUE(Start(game).Says("lost short spoilt hollow"));
+  const std::filesystem::path ui = game.store / "res/ui";
+  std::filesystem::remove(ui / "lost.ab");
+  std::filesystem::resize_file(ui / "short.ab", 50);
+  std::filesystem::resize_file(game.store / "res/Vesk/Lua/luax3.ab", 5);
+  // These show it only when they are read: the first isn't a bundle any more, the second has lost what is in it.
+  const std::string spoilt = *engine::ReadFile(ui / "spoilt.ab"), hollow = *engine::ReadFile(ui / "hollow.ab");
+  ASSERT_TRUE(engine::ReplaceFile(ui / "spoilt.ab", std::string(spoilt.size(), '\0')));
+  const size_t list = hollow.find("]}") + 2;
+  ASSERT_TRUE(engine::ReplaceFile(ui / "hollow.ab", hollow.substr(0, list) + std::string(hollow.size() - list, '\0')));
+  EXPECT_TRUE(Start(game).Says("lost short none none"));
+  game.Requested();
+  EXPECT_TRUE(Start(game).Says("lost short spoilt hollow"));
+  EXPECT_EQ(Besides(game.Requested(), Lists), (Paths{"public/res/ui/hollow_1.ab", "public/res/ui/spoilt_1.ab"}));
 }
 
 TEST(Boot, AsksBeforeAPackageComesOverACostlyNetwork) {

@@ -53,6 +53,10 @@ TEST_F(Background, IsSharedBehindTheSiblings) {
   game.Frames(5);
   EXPECT_EQ(Shown(early), 3);
   EXPECT_EQ(Shown(late), 3);
+  shared.Init("2.ab", std::make_shared<ui::SLUniBGLoader>());
+  EXPECT_EQ(Shown(early), 3);
+  game.Frames(5);
+  EXPECT_EQ(Shown(early), 2);
 
   UniBG::DestroyBG(&early);
   GameObject::DestroyNow(&late);

@@ -130,8 +130,7 @@ TEST(UIMask, SaysWhatItLacks) {
   GameObject::DestroyNow(&game.camera.Owner());
   mask.SetMaskType(3);
   for (const char* text : {"vdm cant find K5/URP/M2RUI/M2R_UIDefault", "vdm cant find Custom/ImageEffect/GaussianBlur",
-                           "vdm Custom/ImageEffect/GaussianBlur not Supported", "BaseCam丢失或者不可用", "Shader丢失或者不可用",
-                           "图集Global_Common中不存在资源zezao1,请检查 UIMask 中 InitResourceAndComponent"})
+                           "vdm Custom/ImageEffect/GaussianBlur not Supported", "BaseCam丢失或者不可用", "Shader丢失或者不可用"})
     EXPECT_TRUE(game.console.Has(text)) << text;
 }
 

@@ -103,6 +103,7 @@ TEST(DriverFiles, FollowTheServerFromReleaseToRelease) {
   };
   game.Start();
   EXPECT_TRUE(asked);
+  EXPECT_TRUE(game.console.Has("DriverVersion.txt answers \"<html>Please log in to this network</html>\""));
   EXPECT_EQ(game.Stored("vesk.jar"), "j4");
   EXPECT_EQ(game.Stored("a.ab"), "aaa3");
 }

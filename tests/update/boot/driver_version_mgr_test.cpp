@@ -49,6 +49,7 @@ TEST(DriverVersionMgr, KnowsWhatTheDeviceLacks) {
   game.WriteList("DriverVersion.txt", game.Line("vesk.jar", "new", 5) + game.Line("a/b.ab", "same", 2) + game.Line("../out.ab", "x", 1) +
                                           "a,b\nc,d,x,1\n");
   game.WriteList("DriverVersion_local.txt", game.Line("vesk.jar", "old", 4) + game.Line("a/b.ab", "same", 2));
+  core::FileUtils::CreateBinFile(game.InStore("a/b.ab"), "same");
   game.Files().Init();
   std::vector<DriverVersionEntry> list;
   int64_t size = 0;
@@ -59,10 +60,16 @@ TEST(DriverVersionMgr, KnowsWhatTheDeviceLacks) {
   EXPECT_TRUE(game.console.Has("[DriverVersionEntry] infoLen error(2)(a,b )") || game.console.Has("[DriverVersionEntry] infoLen error(2)(a,b)"));
   EXPECT_TRUE(game.console.Has("[DriverVersionEntry] [2] error(c,d,x,1)"));
 
+  core::FileUtils::CreateBinFile(game.InStore("vesk.jar"), "new");
   game.Files().MarkUpdated("vesk.jar");
   EXPECT_FALSE(game.Files().IsNeedToUpdate("vesk.jar"));
   game.Files().Init();
   EXPECT_FALSE(game.Files().IsNeedToUpdate("vesk.jar")) << "written down at once";
+
+  core::FileUtils::CreateBinFile(game.InStore("vesk.jar"), "n");
+  core::FileUtils::DeleteFile(game.InStore("a/b.ab"));
+  game.Files().Init();
+  EXPECT_TRUE(game.Files().IsNeedToUpdate("vesk.jar") && game.Files().IsNeedToUpdate("a/b.ab"));
 }
 
 TEST(DriverVersionMgr, RemembersWhichGameListIsInstalled) {

@@ -1,0 +1,169 @@
+#include "engine/host/video_player.h"
+
+#include <algorithm>
+#include <fstream>
+#include <memory>
+#include <optional>
+#include <stdexcept>
+
+#include "engine/byte_reader.h"
+#include "engine/player.h"
+#include "engine/web/http.h"
+
+namespace engine {
+
+namespace {
+
+constexpr int64_t LongestHeader = 64 << 20, LongestFilm = int64_t(1) << 50;
+
+// A film is a row of boxes, some of which hold others. Each begins with its length and a kind of four letters.
+struct BoxHead {
+  static constexpr size_t Longest = 16;
+  std::string kind;
+  int64_t size = 0, length = 0;  // of the head itself; with all that is in the box
+};
+
+BoxHead ReadHead(std::string_view bytes) {
+  ByteReader in(bytes);
+  int64_t length = in.Read<uint32_t>(std::endian::big);
+  std::string kind(in.Bytes(4));
+  if (length == 1) length = in.Read<int64_t>(std::endian::big);
+  if (in.Failed() || length < int64_t(in.Position()) || length > LongestFilm)
+    throw std::runtime_error("it is no film, or a damaged one");
+  return {std::move(kind), int64_t(in.Position()), length};
+}
+
+// The next box of that kind; `boxes` goes on behind it.
+std::string_view Next(std::string_view& boxes, std::string_view kind) {
+  while (!boxes.empty()) {
+    const BoxHead head = ReadHead(boxes);
+    const std::string_view box = boxes.substr(0, size_t(head.length));
+    boxes.remove_prefix(box.size());
+    if (head.kind == kind) return box.substr(size_t(head.size));
+  }
+  return {};
+}
+
+std::string_view Inside(std::string_view boxes, std::initializer_list<std::string_view> path) {
+  for (const std::string_view kind : path) boxes = Next(boxes, kind);
+  return boxes;
+}
+
+struct Length {
+  double seconds = 0;
+  int64_t frames = 0;
+};
+
+Length ReadLength(std::string_view header) {
+  ByteReader in(Inside(header, {"mvhd"}));
+  const bool isLong = in.Read<uint32_t>(std::endian::big) >> 24 == 1;
+  in.Skip(isLong ? 16 : 8);
+  const auto unit = in.Read<uint32_t>(std::endian::big);
+  const uint64_t units = isLong ? in.Read<uint64_t>(std::endian::big) : in.Read<uint32_t>(std::endian::big);
+  if (in.Failed() || unit == 0 || units == 0) throw std::runtime_error("its header tells no length");
+  Length length{double(units) / unit, 1};
+  while (!header.empty()) {
+    const std::string_view track = Next(header, "trak");
+    if (track.empty() || !Inside(track, {"mdia", "hdlr"}).substr(0, 12).ends_with("vide")) continue;
+    ByteReader samples(Inside(track, {"mdia", "minf", "stbl", "stsz"}));
+    samples.Skip(8);
+    length.frames = std::max<int64_t>(samples.Read<uint32_t>(std::endian::big), 1);
+  }
+  return length;
+}
+
+// The bytes of a film here and there: of one that lies on a server, not all have to come.
+class Film {
+ public:
+  explicit Film(std::string url) : _url(std::move(url)) {}
+
+  // Fewer when it ends before.
+  Routine Read(int64_t place, size_t size, std::string& bytes) {
+    co_await NextFrame{};
+    if (!_url.starts_with("http://") && !_url.starts_with("https://")) {
+      std::ifstream file(_url, std::ios::binary);
+      if (!file) error = "it can't be read";
+      bytes.resize(size);
+      file.seekg(place);
+      file.read(bytes.data(), std::streamsize(size));
+      bytes.resize(size_t(file.gcount()));
+      co_return;
+    }
+    constexpr int64_t Near = 64 << 10;
+    if (!_answer || place > _first + _answer->ReceivedBytes() + Near) {
+      _first = place;
+      _answer = std::make_shared<HttpRequest>(
+          HttpOptions{.url = _url, .firstByte = place, .responseTimeout = 10, .stallTimeout = 10});
+      _answer->Send();
+    }
+    while (!_answer->IsDone() && From(place).size() < size) co_await NextFrame{};
+    error = _answer->Error();
+    bytes = From(place).substr(0, size);
+  }
+
+  std::string error;
+
+ private:
+  std::string_view From(int64_t place) const {
+    const std::string_view data = _answer->Data();
+    const int64_t first = _answer->Response().status == 206 ? _first : 0;  // others send all of it
+    return place < first ? std::string_view() : data.substr(std::min(size_t(place - first), data.size()));
+  }
+
+  const std::string _url;
+  std::shared_ptr<HttpRequest> _answer;
+  int64_t _first = 0;
+};
+
+}  // namespace
+
+void VideoPlayer::OnStart() {
+  if (!url.empty() && GetState() == State::Stopped) Prepare();
+}
+
+void VideoPlayer::Prepare() {
+  Stop();
+  _state = State::Preparing;
+  _playing = StartRoutine(IEPlay());
+  if (!_playing) errorReceived(url + ": its object is inactive");
+}
+
+void VideoPlayer::Stop() { _playing.Stop(); }
+
+// What hears of an event may end this, so each has a frame of its own.
+Routine VideoPlayer::IEPlay() {
+  Film film(url);
+  std::optional<Length> length;
+  std::string bytes, error;
+  try {
+    for (int64_t place = 0; !length;) {
+      co_await film.Read(place, BoxHead::Longest, bytes);
+      if (!film.error.empty()) throw std::runtime_error(film.error);
+      const BoxHead head = ReadHead(bytes);
+      if (head.kind == "moov" && head.length < LongestHeader) {
+        co_await film.Read(place + head.size, size_t(head.length - head.size), bytes);
+        length = ReadLength(bytes);
+      }
+      place += head.length;
+    }
+  } catch (const std::exception& fault) { error = url + ": " + fault.what(); }
+  if (!length) {
+    errorReceived(error);
+    co_return;
+  }
+  _state = State::Playing;
+  prepareCompleted();
+  co_await NextFrame{};
+  started();
+  const Clock& clock = Player::Current().clock;
+  const double begin = clock.UnscaledTime();
+  int64_t last = -1;
+  for (double time = 0; time < length->seconds; time = clock.UnscaledTime() - begin) {
+    const auto frame = int64_t(time / length->seconds * double(length->frames));
+    if (frame != std::exchange(last, frame)) ShowFrame(frame);
+    co_await NextFrame{};
+  }
+  loopPointReached();
+}
+
+}  // namespace engine

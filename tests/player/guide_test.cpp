@@ -111,7 +111,8 @@ TEST_F(GuideForAuthors, TalksToServers) {
   });
   const std::string printed = Run("local site = '" + web.Url() + "'\n" + Example("local Http =") +
                                   With(Example("local Base ="), "9000", std::to_string(server.Port())));
-  for (const char* line : {"the news\n", "the score\nthe score\n", "true\n", "10\n", "0\tthe replay\n", "7\thi\n", "lost\n"})
+  for (const char* line :
+       {"the news\n", "the score\nthe score\n", "true\n", "10\n", "0\tthe replay\n", "7\thi\n", "lost\n"})
     EXPECT_NE(("\n" + printed).find(line), printed.npos) << line << "\n" << printed;
   EXPECT_EQ(web.Requests("replay").back().Header("Token") + web.Requests("replay").front().Header("Token"), "abc");
 }
@@ -119,20 +120,23 @@ TEST_F(GuideForAuthors, TalksToServers) {
 // It ends with its first player.
 TEST_F(GuideForAuthors, HasAGameServer) {
   const std::string file = folder.path / "server.py";
-  ASSERT_TRUE(engine::ReplaceFile(file, With(With(Example("import socketserver"), "9000", "0"), "server.serve_forever()",
-                                             "print(server.server_address[1], flush=True)\nserver.handle_request()")));
+  ASSERT_TRUE(
+      engine::ReplaceFile(file, With(With(Example("import socketserver"), "9000", "0"), "server.serve_forever()",
+                                     "print(server.server_address[1], flush=True)\nserver.handle_request()")));
   std::FILE* server = ::popen(("timeout 60 python3 " + file).c_str(), "r");
   int port = 0;
   EXPECT_EQ(std::fscanf(server, "%d", &port), 1);
   EXPECT_EQ(Run(With(Example("local Base ="), "9000", std::to_string(port)) + R"(
     local hear = client.netMsgCallFunc
-    client.netMsgCallFunc = function(...) hear(...) Exit() end)"), "7\twelcome, hello\n");
+    client.netMsgCallFunc = function(...) hear(...) Exit() end)"),
+            "7\twelcome, hello\n");
   EXPECT_EQ(::pclose(server), 0);
 }
 
 TEST_F(GuideForAuthors, LogsInAndPays) {
   const std::string printed = Run(Example("local sdk =") + "After(30, Exit)");
-  for (const char* answer : {R"("uid":"1")", R"("productId":"gems")"}) EXPECT_NE(printed.find(answer), printed.npos) << printed;
+  for (const char* answer : {R"("uid":"1")", R"("productId":"gems")"})
+    EXPECT_NE(printed.find(answer), printed.npos) << printed;
 }
 
 TEST_F(GuideForAuthors, StreamsLargeScenes) {
@@ -151,7 +155,8 @@ TEST_F(GuideForAuthors, StreamsLargeScenes) {
 TEST_F(GuideForAuthors, EquipsModels) {
   Write("assets/hero.prefab", Example("{\"Animator\": {}, \"PlayableAnimator\""));
   Write("assets/hero/effects.asset", Example("{\"modelEffects\""));
-  Write("assets/hero/body.asset", R"({"mesh": {"shape": {"positions": [[0, 0], [0, 1], [1, 0]], "parts": [{"indices": [0, 1, 2]}]}}})");
+  Write("assets/hero/body.asset",
+        R"({"mesh": {"shape": {"positions": [[0, 0], [0, 1], [1, 0]], "parts": [{"indices": [0, 1, 2]}]}}})");
   Write("assets/hero/skin.asset", R"({"material": {"shader": "hero/fur"}})");
   Write("assets/hero/fur.asset", R"({"shader": {}})");
   Write("assets/fx/spark.prefab", "{}");
@@ -294,7 +299,8 @@ class GuideForPublishers : public GuideForAuthors {
     for (size_t end; (end = commands.find('\n')) != commands.npos; commands.erase(0, end + 1)) {
       std::string command = commands.substr(0, end);
       for (const auto& [from, to] : {std::pair<std::string, std::string>{"build/release/publish", PUBLISH},
-                                     {"./run", PLAYER + data}, {"https://cdn.example.com", server.Url()},
+                                     {"./run", PLAYER + data},
+                                     {"https://cdn.example.com", server.Url()},
                                      {"-Isrc", "-I" + (Source / "src").string()}})
         if (command.find(from) != command.npos) command = With(command, from, to);
       const Outcome outcome = Execute(at + command, "");
@@ -315,9 +321,9 @@ class GuideForPublishers : public GuideForAuthors {
 
 // Testers have the next release first, and a restart brings it to who plays.
 TEST_F(GuideForPublishers, GoLive) {
-  const auto release = [&](const std::string& name) {
-    Author("return {start = function() print('" + name + "')\n" + Example("local sale =") +
-           "print(sale) Plugins.Utils.BaseNativeProxy.Exit() end}");
+  const auto release = [&](const std::string& name, const std::string& end = "Plugins.Utils.BaseNativeProxy.Exit()") {
+    Author("return {start = function() print('" + name + "')\n" + Example("local sale =") + "print(sale)\n" + end +
+           " end}");
   };
   ASSERT_TRUE(engine::ReplaceFile(folder.path / "kernel.json", R"({"shop": {"sale": 20}})"));
   release("old");
@@ -335,6 +341,24 @@ TEST_F(GuideForPublishers, GoLive) {
   release("old");  // taken back
   Shell(With(Example("build/release/publish my-game site"), "package app", "package app3"));
   EXPECT_EQ(Phone("app2"), "old\n20\n");
+
+  server.Put("is-new", "no");
+  const std::string publish = With(Example("build/release/publish my-game site"), " --package app", "");
+  release("waits", "local function ask() Halvent.HalventEngine.Utils.HttpRequest.Get('" + server.Url("is-new") +
+                       R"(', function(text)
+    if text == "yes" then GameEngine.Utils.GameExtensions.ResetToDriver() else ask() end end) end ask())");
+  Shell(publish);
+  std::FILE* phone = ::popen((at + "timeout 60 " + PLAYER + " --package app --data phone-app").c_str(), "r");
+  char line[100] = "";
+  std::fgets(line, sizeof line, phone);
+  EXPECT_STREQ(line, "waits\n");
+  release("restarted", "print(Plugins.Utils.PreferenceStore.GetInt('coins')) Plugins.Utils.BaseNativeProxy.Exit()");
+  Shell(publish);
+  server.Put("is-new", "yes");
+  std::string rest;
+  while (std::fgets(line, sizeof line, phone)) rest += line;
+  EXPECT_EQ(rest, "20\nrestarted\n20\n7\n");
+  EXPECT_EQ(::pclose(phone), 0);
 }
 
 TEST_F(GuideForPublishers, BringCode) {

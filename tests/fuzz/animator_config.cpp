@@ -57,5 +57,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   }
   GameObject::Destroy(&model);
   player.Frame(0.02f);
+  // Else the next one would get this text again.
+  const std::string path = "CharacterNew/Playable/girl/g_input.ab";
+  resources::ResourcesManager::instance().AddResRef(path);
+  resources::ResourcesManager::instance().DecResRef(path, true);
   return 0;
 }

@@ -78,7 +78,12 @@ TEST(Boot, LeavesALevelToTheScriptsAndKeepsItUpToDate) {
   game.Write("game/launcher.lua", R"(return {start = function()
     local levels = Halvent.HalventEngine.Base.DLCUpdaterVIP
     print("level " .. levels.GetCurrentDLC())
-    levels.DownloadDLC(1, nil, function(result) print("ended " .. result .. " at " .. levels.GetCurrentDLC()) end, nil)
+    local frames = 0  -- the test looks first at what has been asked for
+    Frame.Update:Add(function()
+      frames = frames + 1
+      if frames ~= 3 then return end
+      levels.DownloadDLC(1, nil, function(result) print("ended " .. result .. " at " .. levels.GetCurrentDLC()) end, nil)
+    end)
   end})");
   game.Publish();
   game.Install();

@@ -20,7 +20,7 @@ void Box2DBodyBalloon::InitializeBody(physics::World& world) {
   // An earlier tie went with the earlier body.
   _joint = nullptr;
   _jointTarget = nullptr;
-  _waitDestroyJoint = false;
+  _waitDestroyJoint = _isNextNamed = false;
   Box2DBodyObstacle::InitializeBody(world);
 }
 

@@ -79,7 +79,7 @@ local function NewEvent()
   local event = {}
   -- The lists are replaced, never changed: a pass walks the handlers that were there when it began.
   function event:Add(handler, owner)
-    assert(type(handler) == "function", "a handler must be a function")
+    if type(handler) ~= "function" then error("a handler must be a function", 2) end
     local copy = {unpack(handlers)}
     copy[#copy + 1] = {handler, owner}
     handlers = copy

@@ -190,9 +190,12 @@ bool Box2DBody::ReplaceFixtures(const FixtureList& configs) {
 void Box2DBody::DestroyAllFixtures() {
   const auto held = body;  // contacts that end call scripts
   if (!held) return;
-  for (const auto& fixture : std::vector(held->Fixtures())) {
+  // Those scripts may give the body new fixtures, which go as well.
+  std::shared_ptr<physics::Fixture> last;
+  while (!held->Fixtures().empty() && held->Fixtures().front() != last) {  // a body that is dying keeps them
+    last = held->Fixtures().front();
     try {
-      held->DestroyFixture(fixture.get());
+      held->DestroyFixture(last.get());
     } catch (const std::exception& failure) {
       LogError("DestroyAllFixtures", Format("销毁夹具时发生异常: {0}", failure.what()));
     }

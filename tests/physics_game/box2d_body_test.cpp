@@ -224,6 +224,17 @@ TEST(Fixtures, ScaleFromWhereTheyBegan) {
   }
 }
 
+TEST(Fixtures, AreNotDoubledByAHandler) {
+  Battle game;
+  Box2DBody& body = game.Add(1, {0, 0});
+  game.Add(2, {0.3f, 0});
+  game.Name("body", body);
+  body.luaCollisionExitFlag = true;
+  game.Steps();
+  game.Run("on('Box2DCollisionExit', function() body:ScaleFixtures(3) end) body:ScaleFixtures(2)");
+  EXPECT_EQ(body.GetBody()->Fixtures().size(), 1u);
+}
+
 // Content presets the settings; a copy has fixtures of its own.
 TEST(Fixtures, ComeFromContentAndAreCopied) {
   Battle game;

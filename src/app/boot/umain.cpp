@@ -472,9 +472,7 @@ void UMain::Destroy() {
   GameLogger::Info("[UMain] base Destroy Finished");
   UIResLoadMgr::Instance().ReleaseAllRes();
   GameLogger::Info("[UMain] UIResLoadMgr Destroy Finished");
-  update::DLCUpdaterVIP::KillDLC();
-  update::DLCUpdaterVIP::simLogRespond() = {};
-  update::DLCUpdaterVIP::switchCdn() = {};
+  update::DLCUpdaterVIP::Reset();
   GameLogger::Info("[UMain] DLCUpdaterVIP Callback Func set null Finished");
   GameObject::DestroyNow(UMainData::keepme());
   UMainData::SetKeepme(nullptr);

@@ -44,8 +44,14 @@ template <class F>
 void PinBallTargetField::ForEachShapeWithin(Vector3 center, float radius, F hit) {
   const int stage = _game.Stage();
   const auto shapes = _activeShapes;  // a blow may set off another, which drops the dead from the list
-  for (size_t i = shapes.size(); i-- > 0 && _game.Stage() == stage;)
-    if (shapes[i] && !shapes[i]->IsDead() && IsWithin(*shapes[i], center, radius)) hit(shapes[i]);
+  for (size_t i = shapes.size(); i-- > 0 && _game.Stage() == stage;) {
+    if (!shapes[i] || shapes[i]->IsDead() || !IsWithin(*shapes[i], center, radius)) continue;
+    // A handler hears of a blow before it falls. If it sets off another one, that spares the shape, or there is no end.
+    if (std::ranges::find(_struck, shapes[i]) != _struck.end()) continue;
+    _struck.push_back(shapes[i]);
+    hit(shapes[i]);
+    _struck.pop_back();
+  }
 }
 
 void PinBallTargetField::DamageShapesInRadius(Vector3 center, float radius, int32_t damage) {

@@ -59,11 +59,13 @@ void PinBallGamePropTrigger::ProcessBallHit(engine::Collider2D& other) {
 }
 
 void PinBallGamePropTrigger::TakeDamage(int32_t damage, PinBallGameBall* triggerBall, int32_t scoreMultiplier) {
-  if (_collected) return;
+  if (_collected || _isStruck) return;
   _lastScoreMultiplier = std::max(1, scoreMultiplier);
   if (_usesHp && (damage <= 0 || _currentHp <= 0)) return;
   const engine::Ref<PinBallGameBall> ball = triggerBall;
+  _isStruck = true;  // a handler that sets off another blow would hear of this one without end
   if (controller && !controller->Tell(controller->onPropHit, propId, _lastScoreMultiplier)) return;
+  _isStruck = false;
   if (_usesHp) {
     _currentHp = std::max(_currentHp - damage, 0);
     UpdateHpDisplay();

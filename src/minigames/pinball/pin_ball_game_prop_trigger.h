@@ -50,7 +50,7 @@ class PinBallGamePropTrigger : public engine::Component {
 
   SpriteRequest _sprite;
   int32_t _currentHp = 0, _lastScoreMultiplier = 1;
-  bool _usesHp = false, _collected = false;
+  bool _usesHp = false, _collected = false, _isStruck = false;
   int64_t _lastHitFrame = -1;
   int _lastHitBallInstanceId = 0;
 };

@@ -59,6 +59,7 @@ class PinBallTargetField {
   std::vector<engine::Ref<engine::GameObject>> _shapeTemplates;
   std::map<std::string, engine::Ref<engine::GameObject>, std::less<>> _shapeTemplateByName;
   std::vector<engine::Ref<PinBallGameShape>> _activeShapes;
+  std::vector<engine::Ref<PinBallGameShape>> _struck;  // by the area effects that are going on
   std::vector<Prop> _propObjects;
   int32_t _unitIndexCounter = 0, _activeUnitCount = 0;
 };

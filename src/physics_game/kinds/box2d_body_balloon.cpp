@@ -20,7 +20,7 @@ void Box2DBodyBalloon::InitializeBody(physics::World& world) {
   // An earlier tie went with the earlier body.
   _joint = nullptr;
   _jointTarget = nullptr;
-  _waitDestroyJoint = false;
+  _waitDestroyJoint = _isNextNamed = false;
   Box2DBodyObstacle::InitializeBody(world);
 }
 
@@ -52,6 +52,7 @@ bool Box2DBodyBalloon::IsTargetThere() const {
 void Box2DBodyBalloon::SetJointTarget(std::int32_t targetID, engine::Vector2, TargetFixRotation fixedRotation) {
   // A target that has gone took the tie along: nothing has to wait for the next step.
   if (RemoveJoint() && !IsTargetThere()) TryRawRemoveJoint();
+  _isNextNamed = _joint && targetID != 0;
   Box2DManager& manager = Box2DManager::Instance();
   manager.RemoveWaiting(*this, jointTargetID);
   jointTargetID = targetID;
@@ -95,6 +96,8 @@ bool Box2DBodyBalloon::CreateJoint() {
 
 void Box2DBodyBalloon::TryRawRemoveJoint() {
   if (!std::exchange(_waitDestroyJoint, false)) return;
+  // An object that is destroyed stays until the frame's end: the next target may have been named meanwhile.
+  const bool hasNext = std::exchange(_isNextNamed, false) && !IsTargetThere();
   const auto tie = std::exchange(_joint, nullptr);
   if (tie && body && body->World()) body->World()->DestroyJoint(tie.get());
   if (_jointTarget) {
@@ -106,7 +109,8 @@ void Box2DBodyBalloon::TryRawRemoveJoint() {
   }
   Box2DManager::Instance().RemoveWaiting(*this, jointTargetID);
   _jointTarget = nullptr;
-  jointTargetID = 0;
+  if (hasNext) Box2DManager::Instance().AddWaiting(*this, jointTargetID);
+  else jointTargetID = 0;
 }
 
 void Box2DBodyBalloon::Step(FP stepTime) {

@@ -32,7 +32,8 @@ class Box2DBodyBalloon : public Box2DBodyObstacle {
   FP jointStiffness, jointDamping;
   FP maxY = 15;  // scripts hear of a balloon above; 99999 and more switch that off
 
-  // A balloon that is tied refuses the new target, with an error line, and lets go of the old one at its next step.
+  // A balloon that is tied refuses the new target, with an error line, and lets go of the old one at its next step;
+  // unless that one has gone by then.
   void SetJointTarget(std::int32_t targetID, engine::Vector2 anchor, TargetFixRotation fixedRotation);
   std::int32_t GetJointTarget() const { return jointTargetID; }
   // At the next step. False when there is none.
@@ -57,6 +58,7 @@ class Box2DBodyBalloon : public Box2DBodyObstacle {
   engine::Ref<Box2DBody> _jointTarget;
   bool _targetInitFixRotation = false;  // what the target gets back
   bool _waitDestroyJoint = false;
+  bool _isNextNamed = false;  // while the old target was still tied
 };
 
 }  // namespace physics_game

@@ -44,7 +44,8 @@ void TextEllipsis::SetTextWithEllipsis() {
     return;
   }
   if (minFontSize < _textComponent->FontSize()) _textComponent->SetFontSize(minFontSize);
-  _textComponent->SetText(RecoverHtmlString(EncodeUtf8(characters.substr(0, shown)), tags) + "...");
+  // As it stands: what is left of the text keeps its links.
+  _textComponent->Text::SetText(RecoverHtmlString(EncodeUtf8(characters.substr(0, shown)), tags) + "...");
 }
 
 TextEllipsis::Tags TextEllipsis::FindTags(const std::string& text) const {

@@ -23,6 +23,7 @@ void DuckTouch::Dispose() {
 void TouchSceneHelper::EnableTouch(engine::Camera* touch_camera, bool world_touch, TouchStartFunc startFunc,
                                    TouchUpdateFunc updateFunc, TouchClickFunc clickFunc, TouchUpFunc upFunc,
                                    std::string touch_layer) {
+  DisableTouch();  // an area that nobody removes would tell of everything for ever
   _is_enable = true;
   _touch_camera = touch_camera;
   _world_touch = world_touch;

@@ -174,6 +174,10 @@ void DLCUpdaterVIP::DownloadDLC(int32_t dlc, DLCSize onSize, DLCDownloaded onDow
 void DLCUpdaterVIP::KillDLC() {
   if (const auto item = std::exchange(All().item, nullptr)) item->Kill();
 }
+void DLCUpdaterVIP::Reset() {
+  KillDLC();
+  All() = {.downDLC = All().downDLC};
+}
 void DLCUpdaterVIP::Stop() {
   if (All().item) All().item->Stop();
 }

@@ -76,6 +76,8 @@ class DLCUpdaterVIP {
   // Only one level at a time: another one ends the first. The same one goes on, and tells the new callbacks.
   static void DownloadDLC(int32_t dlc, DLCSize onSize, DLCDownloaded onDownloaded, DLCProgress onDownloadProgress);
   static void KillDLC();
+  // As at the start of the player, but for the chosen level.
+  static void Reset();
   static void Stop();
   static void Continue();
   static bool loading();

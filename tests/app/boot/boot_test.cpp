@@ -78,7 +78,12 @@ TEST(Boot, LeavesALevelToTheScriptsAndKeepsItUpToDate) {
   game.Write("game/launcher.lua", R"(return {start = function()
     local levels = Halvent.HalventEngine.Base.DLCUpdaterVIP
     print("level " .. levels.GetCurrentDLC())
-    levels.DownloadDLC(1, nil, function(result) print("ended " .. result .. " at " .. levels.GetCurrentDLC()) end, nil)
+    local frames = 0  -- the test looks first at what has been asked for
+    Frame.Update:Add(function()
+      frames = frames + 1
+      if frames ~= 3 then return end
+      levels.DownloadDLC(1, nil, function(result) print("ended " .. result .. " at " .. levels.GetCurrentDLC()) end, nil)
+    end)
   end})");
   game.Publish();
   game.Install();
@@ -129,7 +134,8 @@ TEST(Boot, RunsAgainWhenTheScriptsWantIt) {
       local time = {}
       Platform.ProcTask("GetPropertyValue", "Time|timeScale", nil, time)
       return table.concat({
-        time.res, tostring(Base.DLCUpdaterVIP.loading), Effect() and "room" or "full", Mapstudio.MapStudio.lenPerUnit,
+        time.res, tostring(Base.DLCUpdaterVIP.loading), Base.DLCUpdaterVIP.speedLimit, Effect() and "room" or "full",
+        Mapstudio.MapStudio.lenPerUnit,
         Base.SocketClient.Instance:SendMessage(1, ""), Plugins.Utils.BaseNativeProxy.Instance and "host" or "alone"}, " ")
     end
     return {start = function()
@@ -142,13 +148,14 @@ TEST(Boot, RunsAgainWhenTheScriptsWantIt) {
       Mapstudio.MapStudio.lenPerUnit = 2
       Base.DLCUpdaterVIP.DownloadDLC(1, nil, nil, nil)
       Base.DLCUpdaterVIP.Stop()
+      Base.DLCUpdaterVIP.speedLimit = 1
       Platform.ProcTask("SetPropertyValue", "Time|timeScale", nil, 0)
       GameEngine.Utils.GameExtensions.ResetToDriver()
     end})");
   game.Publish();
   game.Install();
   Start run(game);
-  EXPECT_TRUE(run.Says("finds 1 false room 1 1 host", 2)) << "the second run finds what the first one has left";
+  EXPECT_TRUE(run.Says("finds 1 false 512 room 1 1 host", 2)) << "the second run finds what the first one has left";
   EXPECT_EQ(run.console.Errors(), std::vector<std::string>());
   EXPECT_EQ(engine::Part<core::RunFailure>().text, "");
 }

@@ -69,13 +69,18 @@ TEST(PinballHandlers, ThatBeginAStageEndTheOldOne) {
 }
 
 TEST(PinballHandlers, MayDestroyAllAround) {
-  PinballBoard board;
-  board.Begin("{initial_units = {{x = 0.3, y = 0.6, hp = 1}, {x = 0.5, y = 0.6, hp = 2}, {x = 0.7, y = 0.6, hp = 3}}}");
-  board.Run(
-      "game.onHit = function() game:ApplyPropEffects(Engine.Vector3.New(0, 0, 0), {{destroy = 99}}, nil) end "
-      "game.onHit()");
-  board.Frames(1);
-  EXPECT_EQ(board.All<PinBallGameShape>().size(), 0u);
+  for (const char* effect : {"destroy = 99", "boom_effect = 3, effect_r = 9999"}) {
+    SCOPED_TRACE(effect);
+    PinballBoard board;
+    board.Begin(
+        R"({initial_units = {{x = 0.3, y = 0.6, hp = 1}, {x = 0.5, y = 0.6, hp = 2}, {x = 0.7, y = 0.6, hp = 3}},
+                    initial_props = {{x = 0.5, y = 0.5, prop_id = 2, hp = 3}}})");
+    board.Run("game.onHit = function() game:ApplyPropEffects(Engine.Vector3.New(0, 0, 0), {{" + std::string(effect) +
+              "}}, nil) end game.onPropHit = game.onHit game.onHit()");
+    board.Frames(1);
+    EXPECT_EQ(board.All<PinBallGameShape>().size(), 0u);
+    EXPECT_EQ(board.console.Errors(), std::vector<std::string>()) << "each hears of a blow once";
+  }
 }
 
 TEST(PinballHandlers, MayBeginAHopelessStageForEver) {

@@ -168,6 +168,15 @@ TEST(Balloon, TakesANewTargetWhenItsOwnHasDied) {
   EXPECT_EQ(balloon.GetJointTarget(), 8);
   EXPECT_TRUE(next.GetBody()->IsFixedRotation());
   EXPECT_EQ(game.console.Errors(), std::vector<std::string>());
+
+  // Destroyed by a script, the old one is there until the frame ends.
+  engine::GameObject::Destroy(&game.Manager().GetBodyComponentByID(8)->Owner());
+  game.Add(9, {0, 0}, Light);
+  balloon.SetJointTarget(9, {}, TargetFixRotation::FIX_ROTATION);
+  game.Frames(1);
+  game.Steps(2);
+  EXPECT_EQ(balloon.GetJointTarget(), 9);
+  EXPECT_TRUE(game.Manager().GetBodyComponentByID(9)->GetBody()->IsFixedRotation());
 }
 
 // Named inside a step, the target is tied right after it; a balloon that bursts gives its target back as it was.

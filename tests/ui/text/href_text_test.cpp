@@ -97,6 +97,14 @@ TEST(HrefText, KeepsItsLinksBesideAnEllipsis) {
     game.TapLink(0);
   }
   EXPECT_EQ(game.heard, "2;");
+
+  std::string words = "<a=3>rules</a>";
+  for (int i = 0; i < 100; ++i) words += " that go on";
+  game.Show(words);
+  game.Frames(2);
+  EXPECT_TRUE(game.text.GetText().ends_with("..."));
+  game.TapLink(0);
+  EXPECT_EQ(game.heard, "3;");
 }
 
 TEST(HrefText, GivesALabelABoxInEachOfItsLines) {

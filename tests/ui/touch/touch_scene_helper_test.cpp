@@ -120,6 +120,17 @@ TEST_F(SceneTouch, FollowsNoFingerThatTookTheLastOnesPlace) {
   EXPECT_EQ(Heard(), " start (0,0,0)");
 }
 
+TEST_F(SceneTouch, BeginsAnewWhenItIsEnabledTwice) {
+  Enable(true);
+  game.Press({200, 150});
+  EXPECT_EQ(Heard(), " start (0,0,0)");
+  game.Release({200, 150});
+  scene.DisableTouch();
+  Heard();
+  game.Tap({200, 150});
+  EXPECT_EQ(Heard(), "");
+}
+
 TEST(Raycast, FindsTheNearestShapeOfItsLayers) {
   GameFixture game;
   const auto add = [](const char* name, Vector3 place, int layer, auto shape) {

@@ -274,8 +274,11 @@ ReleaseSummary PublishRelease(const fs::path& content, const fs::path& folder, c
   if (options.kernelConfig || !fs::exists(kernel)) Write(kernel, options.kernelConfig.value_or("{}"));
   Write(site.files / site.BootList(), bootText);  // from here on players see the new release
   const std::string audience = options.audience.empty() && !fs::exists(config) ? "default" : options.audience;
-  if (!audience.empty()) Write(config, Lead(audience, options.target, ReadIfThere(config)));
-  const std::string leads = "\n" + Read(config) + "\n";
+  std::string leads = ReadIfThere(config);
+  std::erase(leads, '\r');  // some editors write it, and older players take it for a part of the target's name
+  if (!audience.empty()) leads = Lead(audience, options.target, leads);
+  Write(config, leads);
+  leads = "\n" + leads + "\n";
   summary.isOffered = leads.find(" " + options.target + "\n") != leads.npos ||
                       (options.target == EverybodysTarget && leads.find("\ndefault ") == leads.npos);
   return summary;

@@ -135,6 +135,7 @@ TEST(ReleasePublisher, ChangesWhatAllTargetsShareOnlyWhenAsked) {
     EXPECT_EQ(game.ReadFile(game.site / "kernel.json"), R"({"a": 1})");
     return game.ReadFile(game.site / "config.txt") + (isOffered ? "offered" : "");
   };
+  std::ofstream(game.site / "config.txt") << "default public\r\n";
   EXPECT_EQ(beta(""), "default public\n");
   EXPECT_EQ(beta("1.3.0-1.9.9"), "#1.3.0-1.9.9 beta\ndefault public\noffered");
   EXPECT_EQ(beta("1.4.0"), "1.4.0 beta\n#1.3.0-1.9.9 beta\ndefault public\noffered");

@@ -83,6 +83,19 @@ TEST(PinballHandlers, MayDestroyAllAround) {
   }
 }
 
+// What is copied onto the board may live on elsewhere.
+TEST(PinballHandlers, MayTakeThePoolAway) {
+  PinballBoard board;
+  board.Begin("{waves = {{units = {{x = 0.5, y = 0.6, hp = 1}}, "
+              "props = {{x = 0.5, y = 0.5, prop_id = 2, hp = 3}}}}}");
+  engine::Transform& pool = *board.game->ShapePool();
+  while (pool.ChildCount()) pool.GetChild(0)->SetParent(nullptr);
+  engine::GameObject::DestroyNow(&pool.Owner());
+  EXPECT_TRUE(board.PlayRound({0, -3}));
+  board.Frames(2);
+  EXPECT_EQ(board.All<PinBallGameShape>().size(), 0u);
+}
+
 TEST(PinballHandlers, MayBeginAHopelessStageForEver) {
   PinballBoard board;
   board.Run("game.onGameOver = function() game:ResetStage() end");

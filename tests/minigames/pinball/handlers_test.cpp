@@ -96,6 +96,19 @@ TEST(PinballHandlers, MayTakeThePoolAway) {
   EXPECT_EQ(board.All<PinBallGameShape>().size(), 0u);
 }
 
+// Then balls of another board may still meet it.
+TEST(PinballHandlers, MayKeepAShapeWhenItsBoardHasGone) {
+  PinballBoard board;
+  board.Begin("{initial_units = {{x = 0.5, y = 0.6, hp = 1}}}");
+  const engine::Ref<PinBallGameShape> shape = board.All<PinBallGameShape>().at(0);
+  shape->GetTransform().SetParent(nullptr);
+  engine::GameObject::DestroyNow(&board.game->Owner());
+  board.Frames(2);
+  shape->TakeDamage(1);
+  board.Frames(1);
+  EXPECT_FALSE(shape);
+}
+
 TEST(PinballHandlers, MayBeginAHopelessStageForEver) {
   PinballBoard board;
   board.Run("game.onGameOver = function() game:ResetStage() end");

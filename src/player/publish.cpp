@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <iostream>
+#include <memory>
 
 #include "app/release/game_packer.h"
 #include "app/release/release_publisher.h"
@@ -77,10 +78,13 @@ void Publish(const Arguments& arguments) {
   release.version = arguments.Get("version").value_or(app::PublishedVersion(site, release));
   const fs::path content = site / ".content";
   fs::remove_all(content);
+  const std::unique_ptr<const fs::path, void (*)(const fs::path*)> packed(&content, [](const fs::path* folder) {
+    std::error_code ignored;
+    fs::remove_all(*folder, ignored);  // a refused release has no place on a server
+  });
   app::PackGame(game, content, {.scramble = arguments.Key(), .screens = BOOT_SCREENS});
   CheckCode(content, codeKey);
   const app::ReleaseSummary summary = app::PublishRelease(content, site, release);
-  fs::remove_all(content);
   std::cout << "release " << release.version << "." << summary.build << ": " << summary.changed << " new files";
   if (!summary.package.empty()) std::cout << ", " << summary.package;
   std::cout << "\n";

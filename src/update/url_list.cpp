@@ -89,7 +89,8 @@ std::unique_ptr<UrlList> UrlList::FromJson(std::string_view text) {
 // Lines of a key and a value; "#1.0.0-1.9.9 green" is for a range of application versions.
 struct UrlList::Config {
   explicit Config(std::string_view text) {
-    for (const std::string& line : Split(text, '\n')) {
+    for (std::string& line : Split(text, '\n')) {
+      if (line.ends_with('\r')) line.pop_back();
       if (line.empty()) continue;
       const auto fields = Split(line, ' ');
       const auto range = fields[0].starts_with('#') ? Split(fields[0].substr(1), '-') : std::vector<std::string>();

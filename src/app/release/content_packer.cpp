@@ -16,6 +16,7 @@
 #include "engine/content/prefab_text.h"
 #include "engine/file_io.h"
 #include "engine/graphics/sprite.h"
+#include "platform_sdk/sdk/caseless_map.h"
 #include "resources/bundles/res_tables.h"
 #include "update/tp_helper.h"
 
@@ -24,6 +25,7 @@ namespace app {
 namespace fs = std::filesystem;
 using engine::BundleWriter;
 using engine::PrefabText;
+using platform_sdk::LowerCase;
 
 namespace {
 
@@ -73,9 +75,10 @@ class Content {
     if (!bytes) Fail(file, error);
     const size_t slash = file.rfind('/') + 1;  // 0 without one
     std::string stem = StemOf(file);
-    const std::string extension = file.substr(slash + stem.size());
+    const std::string extension = LowerCase(file.substr(slash + stem.size()));  // cameras write "A.JPG"
+    if (IsVideo(extension)) Fail(file, "players know a film by " + extension + " in small letters");
     const bool isFine =
-        stem.ends_with(FineMark) && (extension == ".png" || extension == ".jpg" || extension == ".jpeg");
+        LowerCase(stem).ends_with(FineMark) && (extension == ".png" || extension == ".jpg" || extension == ".jpeg");
     if (isFine) stem.resize(stem.size() - FineMark.size());
     const size_t dot = stem.find('.');
     const std::string path = file.substr(0, slash) + stem.substr(0, dot);

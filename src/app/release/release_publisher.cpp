@@ -35,6 +35,7 @@ namespace {
 
 constexpr const char* AddressFile = "UrlList_Android.txt";
 constexpr std::string_view HighestLevel = "dlcMaxVersion";
+constexpr const char* EverybodysTarget = "public";  // where config.txt leads nobody else
 
 // What the first stage of the start reads, before there are game version lists.
 bool IsBootFile(std::string_view path) {
@@ -166,7 +167,9 @@ std::string Addresses(const ReleaseOptions& options, const std::string& release)
 }  // namespace
 
 std::string PublishedVersion(const fs::path& site, const ReleaseOptions& options) {
-  const GameVersionList game = ReadList(ReadIfThere(Site(site, options.target).gameList));
+  GameVersionList game = ReadList(ReadIfThere(Site(site, options.target).gameList));
+  // A new target is tried with the application that players have.
+  if (!game.majorVersion) game = ReadList(ReadIfThere(Site(site, EverybodysTarget).gameList));
   if (!game.majorVersion) return options.version;
   std::string version;  // its number has two digits for each part behind the first
   int number = std::stoi(game.majorVersion->version);
@@ -227,8 +230,8 @@ ReleaseSummary PublishRelease(const fs::path& content, const fs::path& folder, c
     const GameResVerEntry entry(path, digest, int32_t(bytes.size()), isSame ? old->svnVersion : next, type);
     const bool isForAll = !isBoot && type == 1;
     if (isForAll) currentBuilds.insert(entry.svnVersion);
+    Write(site.Stored(entry), bytes);  // an old one too: the site may have lost it
     if (!isSame) {
-      Write(site.Stored(entry), bytes);
       ++summary.changed;
       if (isForAll) changed.push_back(entry);
     }
@@ -271,8 +274,13 @@ ReleaseSummary PublishRelease(const fs::path& content, const fs::path& folder, c
   if (options.kernelConfig || !fs::exists(kernel)) Write(kernel, options.kernelConfig.value_or("{}"));
   Write(site.files / site.BootList(), bootText);  // from here on players see the new release
   const std::string audience = options.audience.empty() && !fs::exists(config) ? "default" : options.audience;
-  if (!audience.empty()) Write(config, Lead(audience, options.target, ReadIfThere(config)));
-  summary.isOffered = (Read(config) + "\n").find(" " + options.target + "\n") != std::string::npos;
+  std::string leads = ReadIfThere(config);
+  std::erase(leads, '\r');  // some editors write it, and older players take it for a part of the target's name
+  if (!audience.empty()) leads = Lead(audience, options.target, leads);
+  Write(config, leads);
+  leads = "\n" + leads + "\n";
+  summary.isOffered = leads.find(" " + options.target + "\n") != leads.npos ||
+                      (options.target == EverybodysTarget && leads.find("\ndefault ") == leads.npos);
   return summary;
 }
 

@@ -3,15 +3,27 @@
 #include <memory>
 #include <utility>
 
+#include "core/files/path_utils.h"
 #include "core/format.h"
 #include "core/game_logger.h"
 #include "engine/console.h"
 #include "resources/extra_res_variant_util.h"
+#include "update/game/game_version_mgr.h"
 
 namespace ui {
 
 using namespace engine;
 using resources::ExtraResVariantUtil;
+
+namespace {
+
+// The next start fetches a damaged one anew.
+void CheckStored(const std::string& film) {
+  const std::string store = core::PathUtils::PDBasePath();
+  if (film.starts_with(store)) update::GameVersionMgr::Instance().ForgetDamaged(film.substr(store.size()));
+}
+
+}  // namespace
 
 // The player holds the callbacks, not this object: scripts may let go of it while the video plays.
 UIVideoPlayerHelper::UIVideoPlayerHelper(const GameObject* vp, RenderTarget* texture, Action successCallback,
@@ -20,8 +32,9 @@ UIVideoPlayerHelper::UIVideoPlayerHelper(const GameObject* vp, RenderTarget* tex
       _successCb(std::move(successCallback)),
       _finishCb(std::move(finishCallback)),
       _started(std::move(started)),
-      _errorCb([errorCallback = std::move(errorCallback)](const std::string& message) {
+      _errorCb([player = _vp, errorCallback = std::move(errorCallback)](const std::string& message) {
         core::GameLogger::Error("video prepare error: {0}", message);
+        if (player) CheckStored(player->url);
         errorCallback();
       }) {
   if (!_vp) return;

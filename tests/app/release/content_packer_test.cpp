@@ -105,7 +105,7 @@ TEST_F(GameContent, AnimationsAreWrittenByHandToo) {
 // What lies on the better picture is as large in the scene as before, and prefabs needn't know of it.
 TEST_F(GameContent, DevicesOpenTheirQualityOfAPicture) {
   Write("ui/atlas.png", engine::EncodePng(engine::Image(10, 8)));
-  Write("ui/atlas@hd.png", engine::EncodePng(engine::Image(20, 16)));
+  Write("ui/atlas@HD.PNG", engine::EncodePng(engine::Image(20, 16)));
   Write("ui/atlas.part.asset", R"({"sprite": {"texture": "ui/atlas", "rect": [2, 0, 4, 8]}})");
   Write("ui/box.prefab", R"({"RawImage": {"texture": "ui/atlas"}, "Image": {"sprite": "ui/atlas/part"}})");
   Pack();
@@ -145,6 +145,7 @@ TEST_F(GameContent, MistakesNameFileAndPlace) {
        "assets/Vesk/Driver/e.prefab: the boot shows it alone, so ui/texts must be a part of it, such as e.NAME.png"},
       {"ui/texts.csv", "", "assets/ui/texts.json: assets/ui/texts.csv is the resource ui/texts already"},
       {"ui/f@hd.png", "\1", "assets/ui/f@hd.png: no picture, or a damaged one"},
+      {"ui/g.MP4", "", "assets/ui/g.MP4: players know a film by .mp4 in small letters"},
       {"CharacterNew/Playable/common/base.json", "{\n\"states\": [}", "assets/CharacterNew/Playable/common/base.json:2: Invalid value."},
       {"CharacterNew/Playable/common/base.json", "{\"states\": [{\"assetsPath\": \"ui/texts\"},\n{\"assetsPath\": \"clips/wave\"}]}",
        "assets/CharacterNew/Playable/common/base.json:1: there is no animation ui/texts"},

@@ -50,6 +50,11 @@ TEST(ReleasePublisher, GivesNewNumbersToWhatHasChanged) {
   EXPECT_EQ(again.build, 1);
   EXPECT_EQ(again.changed, 0);
   EXPECT_EQ(game.Files(game.site), first);
+  fs::remove(game.site / "public/res/ui/a_1.ab");
+  std::ofstream(game.site / "public/res/ui/b_1.ab") << "damaged";
+  EXPECT_EQ(PublishRelease(game.content, game.site, game.options).changed, 0);
+  EXPECT_EQ(game.Files(game.site), first);
+  EXPECT_EQ(game.ReadFile(game.site / "public/res/ui/b_1.ab"), "two");
 
   game.Write("ui/b.ab", "three");
   ReleaseOptions withPackage = game.options;
@@ -130,11 +135,21 @@ TEST(ReleasePublisher, ChangesWhatAllTargetsShareOnlyWhenAsked) {
     EXPECT_EQ(game.ReadFile(game.site / "kernel.json"), R"({"a": 1})");
     return game.ReadFile(game.site / "config.txt") + (isOffered ? "offered" : "");
   };
+  std::ofstream(game.site / "config.txt") << "default public\r\n";
   EXPECT_EQ(beta(""), "default public\n");
   EXPECT_EQ(beta("1.3.0-1.9.9"), "#1.3.0-1.9.9 beta\ndefault public\noffered");
   EXPECT_EQ(beta("1.4.0"), "1.4.0 beta\n#1.3.0-1.9.9 beta\ndefault public\noffered");
   EXPECT_EQ(beta("default"), "default beta\n1.4.0 beta\n#1.3.0-1.9.9 beta\noffered");
   for (const char* nobody : {"1.5.0-2.0.0", "beta", "1.3.0 x", "1.3-", "#1.0-2.0"}) EXPECT_THROW(beta(nobody), ReleaseError) << nobody;
+}
+
+TEST(ReleasePublisher, OffersThePublicTargetToWhoeverNoLineLeads) {
+  Publishing game;
+  game.Write("a.ab", "one");
+  const ReleaseOptions beta{.baseUrl = "http://a.com", .target = "beta", .audience = "1.3.0"};
+  PublishRelease(game.content, game.site, beta);
+  EXPECT_TRUE(PublishRelease(game.content, game.site, game.options).isOffered);
+  EXPECT_EQ(game.ReadFile(game.site / "config.txt"), "1.3.0 beta\n");
 }
 
 TEST(ReleasePublisher, TellsWhatComesLater) {
@@ -188,6 +203,7 @@ TEST(ReleasePublisher, StaysWithTheVersionAndTakesSlashesOff) {
     game.options.version = version;
     PublishRelease(game.content, game.site, game.options);
     EXPECT_EQ(PublishedVersion(game.site, {}), version);
+    EXPECT_EQ(PublishedVersion(game.site, {.target = "beta"}), version) << "a new target is for the same application";
   }
   MakeApplicationPackage(game.site, game.package, game.options);
   const std::string addresses = game.ReadFile(game.package / "UrlList_Android.txt");

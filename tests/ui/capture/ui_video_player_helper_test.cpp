@@ -62,4 +62,17 @@ TEST(UIVideoPlayerHelper, FindsTheVariantOfAVideo) {
   EXPECT_NE(game.player.url.find("intro_SD"), std::string::npos) << game.player.url;
 }
 
+TEST(UIVideoPlayerHelper, ADamagedFilmIsFetchedAnew) {
+  VideoGame game;
+  game.Offer("intro.mp4", "film", 1);
+  game.Lists().MarkAppendUpdated("intro.mp4");
+  for (const char* bytes : {"film", "junk"}) {
+    game.Write(game.InStore("intro.mp4"), bytes);
+    game.helper.ChangeUrl("intro.mp4");
+    ASSERT_TRUE(game.Settle([&] { return !game.told.empty(); }));
+    EXPECT_EQ(game.Told(), "error ");
+    EXPECT_EQ(game.Lists().IsNeedToUpdate("intro.mp4"), bytes == std::string("junk")) << bytes;
+  }
+}
+
 }  // namespace

@@ -86,8 +86,9 @@ TEST(PinballHandlers, MayDestroyAllAround) {
 // What is copied onto the board may live on elsewhere.
 TEST(PinballHandlers, MayTakeThePoolAway) {
   PinballBoard board;
-  board.Begin("{waves = {{units = {{x = 0.5, y = 0.6, hp = 1}}, "
-              "props = {{x = 0.5, y = 0.5, prop_id = 2, hp = 3}}}}}");
+  board.Begin(
+      "{waves = {{units = {{x = 0.5, y = 0.6, hp = 1}}, "
+      "props = {{x = 0.5, y = 0.5, prop_id = 2, hp = 3}}}}}");
   engine::Transform& pool = *board.game->ShapePool();
   while (pool.ChildCount()) pool.GetChild(0)->SetParent(nullptr);
   engine::GameObject::DestroyNow(&pool.Owner());

@@ -78,7 +78,7 @@ void PinBallGameShape::TakeDamage(int32_t dmg, int32_t scoreMultiplier) {
   }
   _isDead = true;
   const engine::Ref<engine::GameObject> object = &Owner();
-  onDestroyed(this);
+  if (controller) onDestroyed(this);  // a ball of another board may hit it when its own has gone
   engine::GameObject::Destroy(object.Get());
 }
 

@@ -57,7 +57,7 @@ GameObject& PinBallTargetField::Spawn(const GameObject& original, const Data& da
 
 void PinBallTargetField::SpawnUnitsFromData(const std::vector<UnitData>& units) {
   std::erase_if(_shapeTemplates, [](const auto& shape) { return !shape; });
-  if (_shapeTemplates.empty()) return;
+  if (_shapeTemplates.empty() || !_game.ShapePool()) return;
   for (const UnitData& unit : units) {
     GameObject& object = Spawn(*PickTemplate(unit.prop_id), unit, 2);
     ui::UGUITools::AddMissingComponent<engine::Rigidbody2D>(object).bodyType = engine::Rigidbody2D::BodyType::Kinematic;
@@ -72,6 +72,7 @@ void PinBallTargetField::SpawnUnitsFromData(const std::vector<UnitData>& units) 
 }
 
 void PinBallTargetField::SpawnPropsFromData(const std::vector<PropData>& props) {
+  if (!_game.ShapePool()) return;
   for (const PropData& data : props) {
     const std::string name = std::to_string(data.prop_id);
     const auto found = _shapeTemplateByName.find(name);

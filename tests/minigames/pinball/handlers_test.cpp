@@ -83,6 +83,33 @@ TEST(PinballHandlers, MayDestroyAllAround) {
   }
 }
 
+// What is copied onto the board may live on elsewhere.
+TEST(PinballHandlers, MayTakeThePoolAway) {
+  PinballBoard board;
+  board.Begin(
+      "{waves = {{units = {{x = 0.5, y = 0.6, hp = 1}}, "
+      "props = {{x = 0.5, y = 0.5, prop_id = 2, hp = 3}}}}}");
+  engine::Transform& pool = *board.game->ShapePool();
+  while (pool.ChildCount()) pool.GetChild(0)->SetParent(nullptr);
+  engine::GameObject::DestroyNow(&pool.Owner());
+  EXPECT_TRUE(board.PlayRound({0, -3}));
+  board.Frames(2);
+  EXPECT_EQ(board.All<PinBallGameShape>().size(), 0u);
+}
+
+// Then balls of another board may still meet it.
+TEST(PinballHandlers, MayKeepAShapeWhenItsBoardHasGone) {
+  PinballBoard board;
+  board.Begin("{initial_units = {{x = 0.5, y = 0.6, hp = 1}}}");
+  const engine::Ref<PinBallGameShape> shape = board.All<PinBallGameShape>().at(0);
+  shape->GetTransform().SetParent(nullptr);
+  engine::GameObject::DestroyNow(&board.game->Owner());
+  board.Frames(2);
+  shape->TakeDamage(1);
+  board.Frames(1);
+  EXPECT_FALSE(shape);
+}
+
 TEST(PinballHandlers, MayBeginAHopelessStageForEver) {
   PinballBoard board;
   board.Run("game.onGameOver = function() game:ResetStage() end");

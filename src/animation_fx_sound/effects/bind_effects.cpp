@@ -10,7 +10,7 @@ void BindEffects(lua::Registry& r) {
   using Path = const std::string&;
   using Parent = engine::Transform*;
   using Loaded = Effect::LoadEffectFinished;
-  constexpr Vector3 Nowhere = Effects::UN_INIT_POS;
+  static constexpr Vector3 Nowhere = Effects::UN_INIT_POS;
 
   r.enumeration<EffectType>("GameEngine.GameEffectNS.EffectType");
   r.callback<Loaded::Signature>("GameEngine.GameEffectNS.EffectManager.LoadEffectFinished");

@@ -5,6 +5,7 @@
 #include "animation_fx_sound/animator/playable_animator_res_helper.h"
 #include "engine/animation/clip.h"
 #include "engine/content/written_json.h"
+#include "engine/scene/no_references.h"
 
 namespace app {
 
@@ -17,11 +18,9 @@ using engine::JsonMember;
 namespace {
 
 // Members that are no fields may stand there: other tools have their own.
-class Strict final : public engine::RefCodec {
+class Strict final : public engine::NoReferences {
  public:
   explicit Strict(const engine::WrittenJson& file) : _file(file) {}
-  engine::Object* Read(const Json&) override { return nullptr; }
-  Json Write(engine::Object*, engine::JsonAllocator&) override { return {}; }
   void Refuse(const Json& value, std::string_view wanted) override {
     _file.Fail(value, std::string(wanted) + " is wanted");
   }

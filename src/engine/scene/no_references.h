@@ -5,7 +5,7 @@
 
 namespace engine {
 
-struct NoReferences final : RefCodec {
+struct NoReferences : RefCodec {
   Object* Read(const Json&) override { return nullptr; }
   Json Write(Object*, JsonAllocator&) override { return {}; }
 };

@@ -4,7 +4,7 @@
 #include <set>
 
 #include "engine/console.h"
-#include "engine/scene/fields.h"
+#include "engine/scene/no_references.h"
 
 namespace minigames {
 
@@ -28,12 +28,10 @@ void CutFractions(engine::Json& json) {
 }
 
 // What a text says in vain, each thing once.
-class Complaints final : public engine::RefCodec {
+class Complaints final : public engine::NoReferences {
  public:
   explicit Complaints(const char* text) : _text(text) {}
 
-  engine::Object* Read(const engine::Json&) override { return nullptr; }
-  engine::Json Write(engine::Object*, engine::JsonAllocator&) override { return {}; }
   void Refuse(const engine::Json& value, std::string_view wanted) override {
     // Scripts write a list without entries so.
     if (value.IsNull() || (value.IsObject() && value.ObjectEmpty())) return;

@@ -82,6 +82,7 @@ std::shared_ptr<SWDownloader> SWDownloader::Join(const DownloadOrder& order, Wis
     const std::lock_guard lock(other->_lock);
     if (other->_wishes.empty()) return nullptr;  // it ends
     other->_wishes.push_back(std::move(wishes));
+    other->Wake();  // it may rest, as all the others pause
     return other;
   }
   auto transfer =

@@ -132,7 +132,7 @@ TEST_F(FileDownloads, PauseAndStopAsAsked) {
   server.Put("a", bytes);
   Download paused(*this, md5);
   paused.file.SetPauseState(1);
-  game.Frames(3);
+  game.UntilReal([] { return false; }, 0.1);  // the network thread has seen it, and sleeps
   Download other(*this, md5);  // who pauses doesn't hold up the others
   Finish(other);
   EXPECT_TRUE(game.UntilReal([&] { paused.file.Update(); return !paused.results.empty(); }));

@@ -27,6 +27,12 @@ struct ContentLevels : testing::Test {
     game.server.Put("res/d/b_7.ab", b);
     game.server.Put("res/d/c_7.ab", "ccc");
   }
+  // Between these no level gets anything, however slow the machine is.
+  void HoldBack() { game.server.Silence("res/d/a_7.ab", 9); }
+  void GoOn() {
+    game.server.Mend("res/d/a_7.ab");
+    game.server.Release();
+  }
   bool Ends() { return game.UntilReal([] { return !DLCUpdaterVIP::loading(); }); }
   std::string Heard() { return game.Eval("heard"); }
 
@@ -54,9 +60,11 @@ TEST_F(ContentLevels, ComeFileByFile) {
 
 TEST_F(ContentLevels, OneAtATime) {
   Offer();
+  HoldBack();
   game.Run("Load(1, 'a') Load(1, 'b')");
   EXPECT_EQ(Heard(), "asize(3) bsize(3) ");
   game.Run("Load(2, 'c')");
+  GoOn();
   ASSERT_TRUE(Ends());
   EXPECT_EQ(Heard(), "asize(3) bsize(3) csize(6) cdone(0) ");
   EXPECT_EQ(game.Eval("VIP.GetCurrentDLC()"), "2");
@@ -92,9 +100,11 @@ TEST_F(ContentLevels, CallbacksMayDoAnything) {
   EXPECT_EQ(Heard(), "nextsize(3) nextdone(0) ");
   // The host of all routines goes when the game restarts.
   game.lists.InitLocalVersion("#version,1,0,0\n");
+  HoldBack();
   game.Run("heard = '' Load(2, 'old')");
   core::CoroutineHelper::ReleaseInstance();
   game.Run("Load(2, 'new')");
+  GoOn();
   ASSERT_TRUE(Ends());
   EXPECT_EQ(Heard(), "oldsize(6) newsize(6) newdone(0) ");
 }

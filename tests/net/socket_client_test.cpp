@@ -146,15 +146,14 @@ TEST(SocketClient, TellsEveryFailureOnce) {
   GameServer negative(
       serving("\xff\xff\xff\xff"
               "abc")),
-      huge(serving("\x7f\xff\xff\xff")), dying([](Client& client) { client.Reset(); });
+      huge(serving("\x7f\xff\xff\xff")), dying([](Client& client) { client.Reset(); }), closed([](Client&) {});
+  closed.Close();
   const BusyServer busy;
-  std::string closed;
-  { closed = GameServer([](Client&) {}).Address(); }
   const struct { std::string address; const char* heard; const char* log; } cases[] = {
       {negative.Address(), "s3,s5,s1,m1  0,x,s2", "mExpected:4294967295"},
       {huge.Address(), "s3,s5,s1,m1  0,x,s2", "mExpected:2147483647"},
       {busy.Address(), "s3,s5,x,s2", "Connecting timeout"},
-      {closed, "s3,s5,x,s2", "Connection refused"},
+      {closed.Address(), "s3,s5,x,s2", "Connection refused"},
       {"127.0.0.1:port", "s3,s5,x,s2", "RespondWithError"},
       {"127.0.0.1:65536", "s3,s5,x,s2", "Unable to resolve"},
       {"localhost:1", "s3,s5,x,s2", "Unable to resolve"},

@@ -214,11 +214,13 @@ struct ContentServer::State {
     if (!listener.thread.joinable()) return;
     shutdown(listener.socket, SHUT_RDWR);
     listener.thread.join();
-    close(listener.socket);
   }
 
   ~State() {
-    for (const auto& [number, listener] : listeners) Close(number);
+    for (const auto& [number, listener] : listeners) {
+      Close(number);
+      close(listener.socket);
+    }
     std::unique_lock guard(lock);
     ending = true;
     for (const int socket : sockets) shutdown(socket, SHUT_RDWR);

@@ -53,9 +53,13 @@ void GameServer::Client::Reset() {
 
 GameServer::GameServer(Serve serve) : _serve(std::move(serve)), _thread([this] { Accept(); }) {}
 
-GameServer::~GameServer() {
+void GameServer::Close() {
   shutdown(_listener.socket, SHUT_RDWR);
-  _thread.join();
+  if (_thread.joinable()) _thread.join();
+}
+
+GameServer::~GameServer() {
+  Close();
   close(_listener.socket);
   std::unique_lock lock(_lock);
   for (const int socket : _sockets) shutdown(socket, SHUT_RDWR);

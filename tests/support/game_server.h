@@ -48,6 +48,7 @@ class GameServer {
   std::string Address() const { return "127.0.0.1:" + std::to_string(_listener.port); }
   int Port() const { return _listener.port; }
   int Clients() const { return _clients; }  // so far
+  void Close();  // to new clients
 
   static std::string Frame(std::string_view body);
   // The body of a message to the client.

@@ -215,10 +215,9 @@ TEST(SocketClient, ReadsNoMoreThanAFewMegabytesAhead) {
   ConnectedGame game;
   game.Connect(server.Address());
   EXPECT_TRUE(game.Hear(3).starts_with("s3,s5,s1"));
-  // No frame passes meanwhile: it would take packets away.
   for (int before = -1; std::exchange(before, written.load()) != written;)
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
-  EXPECT_LT(written, packets / 2);
+  EXPECT_LT(written - game.Scripts().DoString<int>("return #heard"), packets / 2);
   game.Hear(3 + packets);
   EXPECT_EQ(game.Eval("#heard"), std::to_string(3 + packets));
 }

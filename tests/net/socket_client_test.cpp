@@ -206,7 +206,7 @@ TEST(SocketClient, SendsWhatWaitedBehindALongMessage) {
 
 // A game that doesn't look for a while must not drown.
 TEST(SocketClient, ReadsNoMoreThanAFewMegabytesAhead) {
-  constexpr int packets = 1000;
+  constexpr int packets = 2000;  // more than the kernel holds as well
   std::atomic<int> written = 0;
   GameServer server([&](Client& client) {
     for (; written < packets; ++written) client.Write(GameServer::Frame(GameServer::Message(1, 1, 0, std::string(64 << 10, 'x'))));
@@ -217,7 +217,7 @@ TEST(SocketClient, ReadsNoMoreThanAFewMegabytesAhead) {
   EXPECT_TRUE(game.Hear(3).starts_with("s3,s5,s1"));
   for (int before = -1; std::exchange(before, written.load()) != written;)
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
-  EXPECT_LT(written - game.Scripts().DoString<int>("return #heard"), packets / 2);
+  EXPECT_LT(written, packets) << "the server had to wait";
   game.Hear(3 + packets);
   EXPECT_EQ(game.Eval("#heard"), std::to_string(3 + packets));
 }

@@ -364,12 +364,12 @@ TEST_F(GuideForPublishers, GoLive) {
 TEST_F(GuideForPublishers, BringCode) {
   ASSERT_TRUE(engine::ReplaceFile(folder.path / "windmill.cpp", Example("#include \"engine/player.h\"")));
   Author(R"(return {start = function()
-    local mill, frame = Engine.GameObject.New("mill"), 0
+    local mill, frame, time = Engine.GameObject.New("mill"), 0, 0
     mill:AddComponent("Windmill")
-    Frame.Update:Add(function()
+    Frame.Update:Add(function(step)
       frame = frame + 1
-      if frame < 30 then return end
-      print(mill.transform.localEulerAngles.z > 30)
+      if frame < 30 then time = time + step return end
+      print(math.abs(mill.transform.localEulerAngles.z - 90 * time) < 0.01)
       Plugins.Utils.BaseNativeProxy.Exit()
     end)
   end})");

@@ -1,5 +1,5 @@
-// A listening socket on this machine, at a port that the system chose. The port is taken until the socket is closed, also
-// after a shutdown: what is down stays down, and no other test's server answers in its place.
+// A listening socket on this machine, at a port that the system chose. The port is taken until the socket is closed,
+// also after a shutdown: what is down stays down, and no other test's server answers in its place.
 #pragma once
 
 #include <arpa/inet.h>

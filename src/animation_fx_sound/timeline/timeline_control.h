@@ -36,6 +36,7 @@ class TimelineControl : public engine::Component {
 
   void OnCreate() override;
   void OnFrame() override;
+  void OnDisable() override;
 
  private:
   std::vector<engine::TimelineClip> _jumpPointList;

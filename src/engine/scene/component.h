@@ -1,9 +1,11 @@
 // Base of everything that gives a game object behaviour. A component overrides the hooks that it needs; the player
 // calls only those that are overridden, so the rest cost nothing. Hooks are public for that reason.
 //
-// Order: OnCreate (when added to an active object, else at its first activation; fields are set by then), OnEnable,
-// OnStart (before its first frame), then each frame the steps, at last OnDisable and OnDestroy. While OnDestroy runs,
-// the component still counts as alive. What a hook throws becomes an exception line on the console.
+// Order: OnCreate (when added to an active object, else at its first activation; fields are set by then), OnShown,
+// OnEnable, OnStart (before its first frame), then each frame the steps, at last OnDisable and OnDestroy. While OnDestroy
+// runs, the component still counts as alive. What a hook throws becomes an exception line on the console.
+//
+// When an object is shown or hidden, all below it is so before the first hook runs.
 #pragma once
 
 #include <string_view>
@@ -19,6 +21,9 @@ namespace engine {
 class Component : public Object {
  public:
   virtual void OnCreate() {}
+  // The object is shown: at first, after it was hidden, out of a pool. What is to begin anew then, begins here; a
+  // component that is only switched off and on goes on where it was. Disabled ones hear it too.
+  virtual void OnShown() {}
   virtual void OnEnable() {}
   virtual void OnStart() {}
   virtual void OnFixedStep() {}
@@ -30,6 +35,10 @@ class Component : public Object {
 
   // Fields were written by name: by a prefab, a copy, a clip.
   virtual void OnFieldsChanged() {}
+
+  // Its object, or one around it, is being copied: it names what it has changed and made on others as long as it runs,
+  // and the copy is made without (`engine/scene/traces.h`).
+  virtual void OnCopy(Traces& /*traces*/) const {}
 
   // A collider of the plane came to touch one of this object: a solid one, or one of the two is a trigger. Both objects
   // hear of it, disabled components too.
@@ -79,7 +88,7 @@ class Component : public Object {
   GameObject* _owner = nullptr;
   const ComponentType* _type = nullptr;
   std::vector<RoutineHandle> _routines;  // ended ones are dropped now and then
-  bool _enabled = true, _created = false, _running = false, _started = false, _subscribed = false, _dying = false;
+  bool _enabled = true, _created = false, _shown = false, _running = false, _started = false, _subscribed = false, _dying = false;
 };
 
 }  // namespace engine

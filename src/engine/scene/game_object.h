@@ -127,6 +127,8 @@ class GameObject : public Object {
   void Awaken(Component& component);
   static GameObject& Place(std::unique_ptr<GameObject> object, Transform* parent);
   void RefreshActivity();
+  void MarkActive(bool active);
+  void TellActive();
   // Inside a template all that is switched on counts.
   bool CountsAsActive() const { return _isTemplate ? _activeSelf : _activeInHierarchy; }
   // Last hooks, then every Ref into the tree reads as missing; the owner still has to let go.
@@ -137,6 +139,7 @@ class GameObject : public Object {
   Scene* _scene = nullptr;  // where it is a root; means nothing below another
   int _layer = 0;
   bool _activeSelf = true, _activeInHierarchy = false, _isTemplate = false, _dying = false;
+  bool _toldActive = false;  // what its components have heard last
 };
 
 }  // namespace engine

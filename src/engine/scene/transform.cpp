@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/player.h"
 #include "engine/scene/game_object.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/tree_depth.h"
@@ -70,6 +71,7 @@ void Transform::SetParent(Transform* parent, bool worldPositionStays) {
     SetRotation(rotation);
     localScale = Unscale(scale, parent ? parent->LossyScale() : Vector3{1, 1, 1});
   }
+  if (!Owner().IsTemplate()) ++Player::Current().scenes.moves;  // tools build content without a player
   Owner().RefreshActivity();
   OnParentChanged();
 }

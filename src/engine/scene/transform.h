@@ -65,6 +65,7 @@ class Transform : public Component {
  private:
   friend class GameObject;
   friend class Player;
+  friend class Scenes;
   // Null for the root of a template, which belongs to its owner.
   std::vector<std::unique_ptr<GameObject>>* Siblings() const;
   std::unique_ptr<GameObject> Detach();

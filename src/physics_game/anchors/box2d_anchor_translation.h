@@ -43,6 +43,7 @@ class Box2DAnchorTranslation : public Box2DAnchor {
  private:
   FVector2 Limited(FVector2 place) const;
   void Head(FVector2 place);
+  void StartHere();
   void UpdateMovement(FP stepTime);
   void EndMove();
   void PlaceObject();

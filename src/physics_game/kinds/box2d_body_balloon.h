@@ -41,7 +41,7 @@ class Box2DBodyBalloon : public Box2DBodyObstacle {
 
   void InitializeBody(physics::World& world) override;
   void OnCreate() override;
-  void OnDestroy() override;
+  void DestroyBody() override;
   void Step(FP stepTime) override;
   void DestroySelf() override;
   void Die() override;

@@ -37,6 +37,7 @@ class Box2DBodySnowball : public Box2DBodyObstacle {
   FP bulletHitMaxVerticalSpeed = 1;  // it never flies up faster
 
   void OnStart() override;
+  void InitializeBody(physics::World& world) override;
   void Step(FP stepTime) override;
   void HandleCollisionEnter(Box2DBody* other, physics::Contact& contact, const Box2DCollisionInfo& info) override;
   void OnBox2DCollisionStay(Box2DBody* other, physics::Contact& contact) override;

@@ -20,6 +20,7 @@ class Box2DBodyUnit : public Box2DBody {
   // At the next step.
   void ApplyMoveImpulse() { _applyMoveImpluse = true; }
 
+  void InitializeBody(physics::World& world) override;
   void Step(FP stepTime) override;
   void OnPosChanging(FVector2 curPosition, FP curAngle) override;
   void OnPosChanged(FVector2 curPosition, FP curAngle) override;

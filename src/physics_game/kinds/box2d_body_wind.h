@@ -20,6 +20,7 @@ class Box2DBodyWind : public Box2DBody {
   FP bulletForceFactor = FP(0.34);
 
   void OnCreate() override;
+  void InitializeBody(physics::World& world) override;
   void Step(FP stepTime) override;
   void HandleCollisionEnter(Box2DBody* other, physics::Contact& contact, const Box2DCollisionInfo& info) override;
   void HandleCollisionExit(Box2DBody* other, physics::Contact& contact) override;

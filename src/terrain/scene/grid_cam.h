@@ -25,7 +25,7 @@ class GridCam : public engine::Component {
   bool GetLookGrid(int32_t settingLookArea, bool forceUpdate, lua::Out<int32_t>& lookGridX,
                    lua::Out<int32_t>& lookGridY, lua::Out<LookArea>& centerOffset);
 
-  void OnEnable() override { GridSceneCtrl::Instance().SetForceUpdate(); }
+  void OnEnable() override;
   void OnFrame() override;
 
  private:

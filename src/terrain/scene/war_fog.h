@@ -30,12 +30,14 @@ class WarFog : public engine::Component {
   void CreateRenderWhiteFog();
 
   void Dispose();
+  void OnEnable() override;
   void OnDestroy() override { Dispose(); }
 
  private:
   void PlaceQuad(engine::Vector3 center, float width, float height);
   void PlaceCamera(engine::Vector3 center, float height, bool isWhite);
   void DrawMask(float width, float height);
+  void PublishMask() const;
 
   engine::Ref<engine::Camera> _cam;
   engine::Ref<engine::GameObject> _fogQuad;

@@ -52,7 +52,9 @@ TEST_F(RenderEffects, ThingsMoveWhileTheyAreSeen) {
   EXPECT_FLOAT_EQ(height(0.25f), 0.5f);
   EXPECT_FLOAT_EQ(height(0.25f), 0);
   EXPECT_FLOAT_EQ(height(7.25f), 0.5f) << "a long frame";
+  object.SetActive(false);
   place.localPosition = {5, 5, 0};  // as an effect out of the pool
+  object.SetActive(true);
   EXPECT_FLOAT_EQ(height(0.25f), 5.5f);
   EXPECT_FLOAT_EQ(height(0.25f), 6);
   EXPECT_EQ(place.localPosition.x, 5);

@@ -91,7 +91,8 @@ TEST(Obstacle, ExplosionsSpread) {
             "SceneUnitObstacleBoom -3 {#-2}; SceneUnitObstacleBoom -2 {#-3,#-1}; SceneUnitObstacleBoom -1 {#-2,#5}");
   EXPECT_EQ(unit.GetHp(), 3);
   EXPECT_LT(unit.GetBody()->LinearVelocity.X, FP::Zero);
-  game.RunFor(1.1);
+  game.Steps(51);
+  game.Frames(1);
   EXPECT_EQ(game.Manager().GetRegisteredBodyCount(), 1);
 }
 

@@ -4,6 +4,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <limits>
 #include <optional>
 
 namespace engine {
@@ -13,7 +14,7 @@ class Clock {
   // Since the player started, in seconds. Scaled time stands still at scale 0.
   double Time() const { return _scaled; }
   double UnscaledTime() const { return _unscaled; }
-  // Moves on inside a frame too, where `runsInsideFrames` is set.
+  // Counts long frames in full, and moves on inside a frame too, where `runsInsideFrames` is set.
   double RealTime() const;
 
   float DeltaTime() const { return _delta; }
@@ -24,10 +25,13 @@ class Clock {
 
   float timeScale = 1.0f;
   float fixedDeltaTime = 0.02f;
+  // A device may sleep for a night: no game can make up for that in one frame.
+  float longestFrame = std::numeric_limits<float>::infinity();
 
   // Wall time: UTC in microseconds since 1970.
   int64_t UtcMicroseconds() const { return _utcAtStart + int64_t(RealTime() * 1e6); }
   void SetUtcMicroseconds(int64_t now) { _utcAtStart = now - int64_t(RealTime() * 1e6); }
+  void FollowDevice();  // its present wall time
   // How far the device's calendar is ahead of UTC at that moment: summer time changes it.
   int64_t ZoneSeconds(int64_t utcSeconds) const;
   int64_t ZoneSeconds() const { return ZoneSeconds(UtcMicroseconds() / 1'000'000); }
@@ -36,10 +40,10 @@ class Clock {
   bool runsInsideFrames = false;
 
   // Player only.
-  void Advance(float unscaledDelta);
+  void Advance(float seconds);
 
  private:
-  double _scaled = 0, _unscaled = 0;
+  double _scaled = 0, _unscaled = 0, _real = 0;
   float _delta = 0, _unscaledDelta = 0, _smoothDelta = 0;
   int64_t _frame = 0;
   int64_t _utcAtStart = 0;

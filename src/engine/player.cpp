@@ -23,8 +23,7 @@ Player::Player(PlayerOptions given) : options(std::move(given)) {
   current = this;
   currentMailbox = mailbox;
   Console::ClaimMainThread();
-  using namespace std::chrono;
-  clock.SetUtcMicroseconds(duration_cast<microseconds>(system_clock::now().time_since_epoch()).count());
+  clock.FollowDevice();
   parts.Get<Assets>();  // the first of those that end last
 }
 

@@ -21,6 +21,9 @@ class SNTcpProtocol {
   struct Options {
     std::chrono::milliseconds connectingTimeout{5000};
     std::chrono::milliseconds verifyingTimeout{20000};
+    // Without a sign of life from the server's system the connection is lost: none comes when the phone has slept, or has
+    // gone to another network.
+    std::chrono::milliseconds silenceTimeout{30000};
     uint32_t maxBodySize = 64 << 20;  // a server that announces more is none of ours
   };
   enum class Change { None, Connected, Failed };
@@ -29,7 +32,7 @@ class SNTcpProtocol {
   ~SNTcpProtocol();
 
   // "host", "host:port", either with "/?token=..." behind it; the port argument counts where the text has none. Ends
-  // what was there before. The same address again goes to where the name led the last time.
+  // what was there before. The same address again goes to where the name led the last time, unless that has failed.
   void Connect(const std::string& address, int32_t port);
   // Drops what is not yet sent or received.
   void Close();

@@ -76,6 +76,7 @@ void SocketClient::Update() {
       Tell(netErrorCloseFunc);
   }
 
+  _toldSizes.reset();
   // Messages wait until the scripts know that there is a connection.
   while (_netStatusList.empty() || !netStatusCallFunc) {
     const SNBuffer::Ptr packet = _proto.ReceivePacket();
@@ -89,7 +90,12 @@ void SocketClient::Deliver(const SNBuffer& packet) {
   const auto messageId = in.Read<uint16_t>(std::endian::big);
   const auto protocolId = in.Read<uint32_t>(std::endian::big);
   const auto error = in.Read<uint16_t>(std::endian::big);
-  if (in.Failed()) return core::GameLogger::Error("recive error msg(size:{0})", packet.Body().size());
+  if (in.Failed()) {
+    const size_t size = packet.Body().size();
+    if (!_toldSizes[size]) core::GameLogger::Error("recive error msg(size:{0})", size);
+    _toldSizes.set(size);
+    return;
+  }
   SetReadID(messageId);
   const std::string_view payload = in.Bytes(in.Left());
   Tell(netMsgCallFunc, protocolId, lua::ByteView(payload), int32_t(payload.size()), error);

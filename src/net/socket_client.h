@@ -6,6 +6,7 @@
 // error code, payload; all big-endian.
 #pragma once
 
+#include <bitset>
 #include <cstdint>
 #include <deque>
 #include <string>
@@ -70,6 +71,7 @@ class SocketClient {
   NetStatus _netStatus = NetStatus::LINK_NULL;
   std::deque<NetStatus> _netStatusList;  // not yet told
   uint16_t _readMsgID = 0;
+  std::bitset<8> _toldSizes;  // of messages without a whole header, in this frame: a server may send 100,000 of them
 };
 
 }  // namespace net

@@ -189,6 +189,18 @@ TEST(BaseLogger, KeepsThreeFiles) {
   EXPECT_TRUE(std::filesystem::exists(folder / "other.txt"));
 }
 
+// Written while the device's clock was ahead, they would push out all that comes after.
+TEST(BaseLogger, FilesOfTheFutureGoFirst) {
+  LoggedGame game;
+  const auto folder = game.folder.path / "persistent/log";
+  std::filesystem::create_directories(folder);
+  for (const char* name : {"log_game99.txt", "log_game98.txt", "log_game1.txt"}) std::ofstream(folder / name) << name;
+  BaseLogger::Init();
+  EXPECT_EQ(*BaseLogger::GetLogFilePaths(),
+            (std::vector<std::string>{folder / "log_game1.txt", *BaseLogger::GetLogFilePath(),
+                                      folder / "log_game99.txt"}));
+}
+
 TEST(BaseLogger, AFullDiskCostsTheEntryOnly) {
   if (!std::filesystem::exists("/dev/full")) GTEST_SKIP() << "no device to fill";
   LoggedGame game;  // its clock stands at 0, which names the file

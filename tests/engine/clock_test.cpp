@@ -22,6 +22,16 @@ TEST(Clock, MovesWithFramesAlone) {
   EXPECT_EQ(clock.UtcMicroseconds(), 1'000'000'500'000);
 }
 
+TEST(Clock, AGameThatWakesDoesNotPlayTheWholeNight) {
+  Clock clock;
+  clock.longestFrame = 0.25f;
+  clock.Advance(3600);
+  EXPECT_EQ(clock.DeltaTime(), 0.25f);
+  EXPECT_EQ(clock.Time() + clock.UnscaledTime(), 0.5);
+  EXPECT_EQ(clock.RealTime(), 3600);
+  EXPECT_EQ(clock.UtcMicroseconds(), 3'600'000'000);
+}
+
 TEST(Clock, RunsInsideFramesWhereAsked) {
   Clock clock;
   clock.runsInsideFrames = true;

@@ -98,6 +98,12 @@ TEST(ScriptHttp, StreamsTheAnswerToJson) {
   const auto isOver = [&] { return game.server.Requests("broken").size() == 1 && game.player.routines.Count() == 0; };
   EXPECT_TRUE(game.UntilReal(isOver));
   EXPECT_EQ(game.Eval("#heard"), "0");
+
+  game.server.Put("endless", std::string(9 << 20, 'x'));
+  game.server.HideLength("endless");
+  game.Run("last = '' Http.PostJson(base .. 'endless', '', function(text) last = text end, hear)");
+  EXPECT_TRUE(game.UntilReal([&] { return game.Eval("#last > 0") == "true" && game.player.routines.Count() == 0; }));
+  EXPECT_EQ(game.Eval("#heard .. ' ' .. tostring(#last <= 8 * 1024 * 1024)"), "0 true");
 }
 
 TEST(ScriptHttp, Uploads) {

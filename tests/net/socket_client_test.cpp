@@ -88,6 +88,23 @@ TEST(SocketClient, FindsThePacketsInAnyStream) {
   EXPECT_TRUE(game.console.Has("recive error msg(size:7)"));
 }
 
+// Each error looks through the whole stack.
+TEST(SocketClient, AFloodOfEmptyMessagesIsToldOnceAFrame) {
+  constexpr int count = 10'000;
+  GameServer server([&](Client& client) {
+    std::string flood;
+    for (int i = 0; i < count; ++i) flood += GameServer::Frame("");
+    client.Write(flood + GameServer::Frame(GameServer::Message(1, 1, 0)));
+    client.Hold();
+  });
+  ConnectedGame game;
+  int told = 0;
+  core::BaseLogger::RegisterLogMsgCallBack([&](const std::string&, core::LogLevel) { ++told; });
+  game.Connect(server.Address());
+  EXPECT_EQ(game.Hear(4), "s3,s5,s1,m1  0");
+  EXPECT_LT(told, count / 10);
+}
+
 TEST(SocketClient, ProvesItselfToAGateway) {
   const std::string hello = GameServer::Frame(GameServer::Message(1, 1, 0, "hi"));
   const struct {
@@ -246,6 +263,42 @@ TEST(SocketClient, SurvivesItsCallbacks) {
       game.Connect(server.Address());
       EXPECT_EQ(game.Hear(5), "s3,s5,s1,m1  0,m2  0");
     }
+}
+
+// As when the phone has slept for long, or has gone to another network: no packet says that the connection is gone.
+TEST(SocketClient, LosesAServerThatShowsNoSignOfLife) {
+  for (const bool isSending : {false, true}) {
+    SCOPED_TRACE(isSending);
+    GameServer server([](Client& client) {
+      client.Vanish();
+      client.Hold();
+    });
+    GameFixture game;
+    net::SNTcpProtocol connection;
+    connection.options.silenceTimeout = std::chrono::seconds(1);
+    connection.Connect(server.Address(), 0);
+    using Change = net::SNTcpProtocol::Change;
+    const auto becomes = [&](Change change) {
+      return game.UntilReal([&] { return connection.UpdateState() == change; });
+    };
+    EXPECT_TRUE(becomes(Change::Connected));
+    if (isSending) connection.SendPacket(connection.pool.Create());
+    EXPECT_TRUE(becomes(Change::Failed));
+  }
+}
+
+// In another network it may lead elsewhere.
+TEST(SocketClient, LooksANameUpAgainWhenItsAddressHasFailed) {
+  GameServer server([](Client& client) { Echo(client); });
+  ConnectedGame game;
+  std::atomic<int> lookups = 0;
+  game.Lookup().resolve = [&](const std::string&) {
+    return std::vector{*net::IpAddress::Parse(++lookups == 1 ? "127.0.0.2" : "127.0.0.1")};
+  };
+  game.Connect("game.example:" + std::to_string(server.Port()));
+  EXPECT_EQ(game.Hear(4), "s3,s5,x,s2");
+  game.Run("client:ReconnectServer(client.host, client.port)");
+  EXPECT_EQ(game.Hear(7), "s3,s5,x,s2,s3,s5,s1");
 }
 
 TEST(SocketClient, LooksANameUpOnce) {

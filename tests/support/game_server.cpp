@@ -1,5 +1,6 @@
 #include "support/game_server.h"
 
+#include <linux/filter.h>
 #include <netinet/tcp.h>
 #include <poll.h>
 #include <unistd.h>
@@ -49,6 +50,12 @@ void GameServer::Client::Reset() {
   const linger atOnce{1, 0};
   setsockopt(_socket, SOL_SOCKET, SO_LINGER, &atOnce, sizeof atOnce);
   throw Gone{};
+}
+
+void GameServer::Client::Vanish() {
+  sock_filter nothing{BPF_RET | BPF_K, 0, 0, 0};
+  const sock_fprog filter{1, &nothing};
+  setsockopt(_socket, SOL_SOCKET, SO_ATTACH_FILTER, &filter, sizeof filter);
 }
 
 GameServer::GameServer(Serve serve) : _serve(std::move(serve)), _thread([this] { Accept(); }) {}

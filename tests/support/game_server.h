@@ -33,6 +33,7 @@ class GameServer {
     void WriteInPieces(std::string_view bytes, size_t size);  // with a pause after each, so that they arrive one by one
     void Hold();  // reads nothing more
     void Reset();  // the connection breaks, as if the server had died
+    void Vanish();  // nothing arrives there any more, and nobody says so
 
    private:
     friend class GameServer;

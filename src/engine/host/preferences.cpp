@@ -24,7 +24,9 @@ Preferences::Preferences(std::filesystem::path file) : _file(std::move(file)) {
 }
 
 void Preferences::Set(std::string key, Value value) {
-  _values[std::move(key)] = std::move(value);
+  const auto [place, isNew] = _values.try_emplace(std::move(key));
+  if (!isNew && place->second == value) return;  // some are set in each frame
+  place->second = std::move(value);
   _changed = true;
 }
 

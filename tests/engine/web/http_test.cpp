@@ -9,6 +9,7 @@
 #include "engine/parts.h"
 #include "support/content_server.h"
 #include "support/game_fixture.h"
+#include "support/game_server.h"
 
 using namespace engine;
 
@@ -120,6 +121,23 @@ TEST_F(Http, AnAnswerWithoutEndFillsNeitherMemoryNorDisk) {
   EXPECT_EQ(Finish({.url = server.Url("a")}, file)->Error(), "the answer has more than 2097152 bytes");
   EXPECT_LE(std::filesystem::file_size(file), 2u << 20);
   EXPECT_EQ(Finish({.url = server.Url("a"), .maxBytes = 3'000'000}, file)->Result(), RequestResult::Success);
+}
+
+// Nor may header lines, wherever they stand.
+TEST_F(Http, HeadersWithoutEndFillNoMemory) {
+  for (const std::string beginning : {"", "Transfer-Encoding: chunked\r\n\r\n1\r\nx\r\n0\r\n"}) {
+    size_t written = 0;
+    GameServer endless([&](GameServer::Client& client) {
+      client.Read(4);
+      client.Write("HTTP/1.1 200 OK\r\n" + beginning);
+      std::string lines;
+      for (int i = 0; i < 1000; ++i) lines += "a: b\r\n";
+      for (; written < 100'000'000; written += lines.size()) client.Write(lines);
+    });
+    const auto request = Finish({.url = "http://" + endless.Address()});
+    EXPECT_EQ(request->Error(), "the answer has too many headers");
+    EXPECT_LT(request->Response().headers.size(), 1u << 20);
+  }
 }
 
 TEST_F(Http, ProgressIsZeroUntilAByteCameAndGrowsWithoutALengthToo) {

@@ -4,6 +4,7 @@
 
 #include "app/boot/published_game.h"
 #include "core/files/path_utils.h"
+#include "core/preference_store.h"
 #include "core/script/lua_script_mgr.h"
 #include "engine/file_io.h"
 #include "resources/bundles/res_manager_config.h"
@@ -193,6 +194,18 @@ TEST(Boot, KeepsTheInterfaceOverTheScene) {
     const engine::GameObject* mark = run.player.Find("mark");
     return mark && mark->GetTransform().Position() == engine::Vector3{0, 1, 9};
   }));
+}
+
+// Perhaps nothing comes after it.
+TEST(Boot, WritesWhatIsKeptOnTheDeviceAtAPause) {
+  PublishedGame game;
+  game.Publish();
+  game.Install();
+  PublishedGame::Start run(game);
+  ASSERT_TRUE(run.Says("hello"));
+  core::PreferenceStore::SetInt("coins", 7);
+  run.player.Pause(true);
+  EXPECT_EQ(engine::Preferences(game.store / "preferences.json").GetInt("coins"), 7);
 }
 
 TEST(Boot, GoesToAnotherServerWhenTheFirstIsDown) {

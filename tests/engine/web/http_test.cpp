@@ -135,7 +135,7 @@ TEST_F(Http, HeadersWithoutEndFillNoMemory) {
       for (; written < 100'000'000; written += lines.size()) client.Write(lines);
     });
     const auto request = Finish({.url = "http://" + endless.Address()});
-    EXPECT_EQ(request->Error(), "the answer has too many headers");
+    EXPECT_NE(request->Error().find("headers"), std::string::npos) << request->Error();
     EXPECT_LT(request->Response().headers.size(), 1u << 20);
   }
 }

@@ -21,8 +21,8 @@ class SNTcpProtocol {
   struct Options {
     std::chrono::milliseconds connectingTimeout{5000};
     std::chrono::milliseconds verifyingTimeout{20000};
-    // Without a sign of life from the server's system the connection is lost: none comes when the phone has slept, or has
-    // gone to another network.
+    // Without a sign of life from the server's system the connection is lost: none comes when the phone has slept, or
+    // has gone to another network.
     std::chrono::milliseconds silenceTimeout{30000};
     uint32_t maxBodySize = 64 << 20;  // a server that announces more is none of ours
   };

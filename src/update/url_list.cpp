@@ -262,14 +262,11 @@ engine::Routine UrlList::BGPingCdnTask(float waitTime, float watchTime) {
     co_await engine::NextFrame{};
     co_return;
   }
-  if (_aps) {
-    _aps->Start();
-  } else {
-    std::vector<std::string> hosts;
-    for (const std::string& server : _cdnStrArray)
-      if (std::string host = net::NetHelper::GetUrlAddress(server); !host.empty()) hosts.push_back(std::move(host));
-    _aps = net::NetHelper::GetAddressPings(hosts, true);
-  }
+  // Names are looked up each time: in another network they may lead elsewhere, and without one they lead nowhere.
+  std::vector<std::string> hosts;
+  for (const std::string& server : _cdnStrArray)
+    if (std::string host = net::NetHelper::GetUrlAddress(server); !host.empty()) hosts.push_back(std::move(host));
+  _aps = net::NetHelper::GetAddressPings(hosts, true);
   const double start = Now();
   double lastSort = 0;
   while (Now() <= start + watchTime) {
@@ -284,7 +281,7 @@ engine::Routine UrlList::BGPingCdnTask(float waitTime, float watchTime) {
     }
     co_await engine::NextFrame{};
   }
-  _aps->Stop();  // kept for the next time
+  _aps->Stop();
 }
 
 void UrlList::EndBGTask() {

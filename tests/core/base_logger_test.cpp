@@ -196,9 +196,9 @@ TEST(BaseLogger, FilesOfTheFutureGoFirst) {
   std::filesystem::create_directories(folder);
   for (const char* name : {"log_game99.txt", "log_game98.txt", "log_game1.txt"}) std::ofstream(folder / name) << name;
   BaseLogger::Init();
-  EXPECT_EQ(*BaseLogger::GetLogFilePaths(),
-            (std::vector<std::string>{folder / "log_game1.txt", *BaseLogger::GetLogFilePath(),
-                                      folder / "log_game99.txt"}));
+  EXPECT_EQ(
+      *BaseLogger::GetLogFilePaths(),
+      (std::vector<std::string>{folder / "log_game1.txt", *BaseLogger::GetLogFilePath(), folder / "log_game99.txt"}));
 }
 
 TEST(BaseLogger, AFullDiskCostsTheEntryOnly) {

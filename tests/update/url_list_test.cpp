@@ -2,6 +2,8 @@
 
 #include "core/script/lua_script_mgr.h"
 #include "engine/host/phone.h"
+#include "net/host_lookup.h"
+#include "net/ping.h"
 #include "support/scripted_game.h"
 #include "update/bindings.h"
 #include "update/driver_config.h"
@@ -104,6 +106,33 @@ TEST(UrlList, TakesAnyServerOrTheFastest) {
   game.RunFor(1.5);
   urls.SwitchCdnState();
   EXPECT_EQ(game.console.Errors(), std::vector<std::string>());
+}
+
+TEST(UrlList, RanksServersAgainOnceThereIsANetwork) {
+  struct Measured : net::Ping {
+    explicit Measured(int time) : time(time) {}
+    std::optional<int> Time() override { return time; }
+    const int time;
+  };
+  LoggedGame game;
+  engine::Phone::Connect();
+  std::atomic<bool> isOnline = false;
+  engine::Part<net::HostLookup>().resolve = [&](const std::string& host) {
+    if (!isOnline) throw std::runtime_error("no network");
+    return std::vector{*net::IpAddress::Parse(host == "slow.example" ? "192.0.2.1" : "192.0.2.2")};
+  };
+  engine::Part<net::Pinger>().send = [](const net::IpAddress& address) {
+    return std::make_unique<Measured>(address.Text() == "192.0.2.1" ? 100 : 10);
+  };
+  UrlList urls;
+  urls.baseUrl = "http://slow.example";
+  urls.LoadConfig("useBackup slow.example|fast.example\nswitchCdnType 2\nscWaitTime 0.1\nscWatchTime 1\n");
+  urls.SwitchCdnState();
+  game.RunFor(1.5);
+  isOnline = true;
+  urls.SwitchCdnState();
+  EXPECT_EQ(urls.baseUrl, "http://slow.example");
+  EXPECT_TRUE(game.UntilReal([&] { return urls.baseUrl == "http://fast.example"; }));
 }
 
 struct Host : engine::Component {

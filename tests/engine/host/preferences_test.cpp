@@ -34,6 +34,22 @@ TEST(Preferences, OutliveTheProcess) {
   EXPECT_EQ(second.GetString("int", "other kind"), "other kind");
 }
 
+// They are saved each second, and scripts set some in each frame.
+TEST(Preferences, WhatStaysAsItWasIsNotWrittenAgain) {
+  GameFixture game;
+  const auto file = game.folder.path / "preferences.json";
+  Preferences preferences(file);
+  preferences.SetInt("a", 1);
+  preferences.Save();
+  std::filesystem::remove(file);
+  preferences.SetInt("a", 1);
+  preferences.Save();
+  EXPECT_FALSE(std::filesystem::exists(file));
+  preferences.SetFloat("a", 1);
+  preferences.Save();
+  EXPECT_TRUE(std::filesystem::exists(file));
+}
+
 TEST(Preferences, ADamagedFileCountsAsEmptyAndIsReplaced) {
   GameFixture game;
   const auto file = game.folder.path / "preferences.json";

@@ -37,6 +37,7 @@ struct ReleaseSummary {
   int changed = 0;    // files that are new or differ
   std::string package;  // name of the archive, when there is one
   bool isOffered = false;  // config.txt leads somebody to the target
+  std::vector<std::string> mistakes;  // lines of config.txt that lead to nothing
 };
 
 class ReleaseError : public std::runtime_error {
@@ -51,6 +52,10 @@ ReleaseSummary PublishRelease(const std::filesystem::path& content, const std::f
 
 // Of the application that the site's present release is for; the option's own when there is no release.
 std::string PublishedVersion(const std::filesystem::path& site, const ReleaseOptions& options);
+
+// What the target's present release has under that path.
+std::optional<std::string> PublishedFile(const std::string& path, const std::filesystem::path& site,
+                                         const ReleaseOptions& options);
 
 // Whether the boot opens that bundle, alone: other content may not be there yet.
 bool IsBootContent(std::string_view path);

@@ -73,7 +73,9 @@ class Published {
     app::PackGame(game, content, {.scramble = key, .screens = BOOT_SCREENS});
     const auto old = engine::ReadFile(data / "port");
     _server.emplace(site, old ? std::atoi(old->c_str()) : 0);
-    const app::ReleaseOptions release{.baseUrl = _server->Url()};
+    const app::ReleaseOptions release{.baseUrl = _server->Url(),
+                                      .kernelConfig = engine::ReadFile(site / "kernel.json").value_or("{}"),
+                                      .audience = "default"};
     app::PublishRelease(content, site, release);
     if (fs::exists(package)) {
       app::MoveApplicationPackage(package, release);

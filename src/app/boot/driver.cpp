@@ -309,7 +309,8 @@ Routine Driver::LoadCode() {
 // are the bytes that run. An application without a key could run none of it: its own goes on.
 Routine Driver::TryCode(std::string& failure) {
   const bool hasKey = !CodeModule::publicKey().empty(), isDownloaded = hasKey && IsInStore(CodeBundle);
-  if (!hasKey && IsInStore(CodeBundle)) BaseLogger::Warning("the release brings other code, but there is no key for it");
+  if (!hasKey && IsInStore(CodeBundle))
+    BaseLogger::Warning("the release brings other code, but there is no key for it");
   const SimpleLoader::OnLoadFinished take = [this, isDownloaded, &failure](const Loaded& loaded) {
     const engine::Ref<engine::AssetBundle> bundle = dynamic_cast<engine::AssetBundle*>(loaded.object);
     if (!bundle) return;

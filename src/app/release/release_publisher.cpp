@@ -104,8 +104,8 @@ std::string WithoutMarks(std::string text) {
 
 bool HasRelease(const fs::path& site) {
   return fs::exists(site) && std::ranges::any_of(fs::directory_iterator(site), [&](const fs::directory_entry& entry) {
-    return Site(site, entry.path().filename().string()).IsReleased();
-  });
+           return Site(site, entry.path().filename().string()).IsReleased();
+         });
 }
 
 // The highest number that a file has, also of a release that was given up or whose lists are lost: caches keep each
@@ -233,7 +233,8 @@ std::string PublishedVersion(const fs::path& site, const ReleaseOptions& options
   if (!game.majorVersion) {
     for (const std::string& target : {options.target, std::string(EverybodysTarget)})
       if (const Site lost(site, target); lost.IsReleased())
-        throw ReleaseError(lost.gameList.string() + " is lost: say with --version which application the release is for");
+        throw ReleaseError(lost.gameList.string() +
+                           " is lost: say with --version which application the release is for");
     return options.version;
   }
   std::string version;  // its number has two digits for each part behind the first; there are three parts or four
@@ -279,7 +280,8 @@ ReleaseSummary PublishRelease(const fs::path& content, const fs::path& folder, c
   if (!isNew && !fs::exists(kernel) && !options.kernelConfig)
     throw ReleaseError(kernel.string() + " is lost: put it back, or say --kernel");
   const std::string settings = WithoutMarks(options.kernelConfig ? *options.kernelConfig
-                                            : fs::exists(kernel) ? Read(kernel) : "{}");
+                                            : fs::exists(kernel) ? Read(kernel)
+                                                                 : "{}");
   try {
     core::KernelData::ParseKernelData(settings);
   } catch (const std::exception& mistake) {
@@ -340,7 +342,9 @@ ReleaseSummary PublishRelease(const fs::path& content, const fs::path& folder, c
   if (options.updatePackage && isSameRelease && !changed.empty()) {
     std::string list;
     for (const GameResVerEntry& entry : changed) list += WithType(entry);
-    do summary.package = std::string(update::GameUpdatePkgVerEntry::ChangesName) + std::to_string(++newest) + "_" + major + ".zip";
+    do
+      summary.package =
+          std::string(update::GameUpdatePkgVerEntry::ChangesName) + std::to_string(++newest) + "_" + major + ".zip";
     while (fs::exists(site.packages / summary.package));  // of when the site had this version before
     const std::string bytes = Archive(site.packages / summary.package, list, changed, site);
     packages += update::GameUpdatePkgVerEntry(summary.package, core::MD5Hash::Get(bytes), int64_t(bytes.size()), next)

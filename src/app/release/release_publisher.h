@@ -23,7 +23,7 @@ struct ReleaseOptions {
   std::string baseUrl;               // where players reach the site
   std::vector<std::string> backups;  // servers with the same files, as they stand in addresses: "b.com:8080"
   std::string target = "public";
-  std::string version = "1.0.0";     // of the application that the content is for: three parts or four, below 100
+  std::string version = "1.0.0";  // of the application that the content is for: three parts or four, below 100
   std::optional<std::string> kernelConfig;  // without one, the published one stays
   // Who gets the target from now on, as a line of config.txt tells: a version of the application, a range such as
   // "1.3.0-1.9.9", or "default", all others. A new site leads everybody to its first target; else nothing changes.

@@ -71,7 +71,8 @@ TEST(ObjectPools, HandOutInstancesAsTheirPrefabHasThem) {
   writer.Prefab("main", [](GameObject& row) {
     row.GetTransform().localScale = {2, 2, 2};
     row.GetTransform().localPosition = {1, 2, 3};
-    for (const char* name : {"star", "star", "mark"}) GameObject::Create(name, &row.GetTransform()).SetActive(name[0] == 's');
+    for (const char* name : {"star", "star", "mark"})
+      GameObject::Create(name, &row.GetTransform()).SetActive(name[0] == 's');
   });
   game.Write(game.InPackage("ui/row.ab"), writer.Bytes());
   GameObject* prefab = nullptr;

@@ -125,7 +125,7 @@ class ScreenDrawLine : public engine::Component {
   const Line& ToDraw(size_t i) const { return i < _leaving.size() ? _leaving[i] : _lines[i - _leaving.size()]; }
 
   std::vector<Line> _lines;
-  std::vector<Line> _leaving;  // forgotten before they were drawn: they come first
+  std::vector<Line> _leaving;        // forgotten before they were drawn: they come first
   std::vector<StrokeInfo> _strokes;  // by line
   std::optional<StrokeInfo> _openStroke;
   size_t _drawnLines = 0;    // these are in the texture; none as long as others are leaving

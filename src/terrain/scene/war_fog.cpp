@@ -24,9 +24,7 @@ void Publish(const engine::Texture& mask, engine::Vector4 area) {
   globals.SetVector("_CloudArea", area);
 }
 
-const engine::Texture* Published() {
-  return engine::Part<engine::GpuDevice>().globals.GetTexture("_WarFogMaskTex");
-}
+const engine::Texture* Published() { return engine::Part<engine::GpuDevice>().globals.GetTexture("_WarFogMaskTex"); }
 
 engine::Geometry UnitQuad() {
   engine::Geometry quad{

@@ -33,7 +33,7 @@ T* ObjectPool::Pop(Stack<T>& stack) {
 }
 
 // Whoever gets it next expects it as the prefab has it, though scripts have hidden and moved things in it. What they
-// have added, and the fields of its components, are theirs to set.
+// have added, its layers and the fields of its components are theirs to set.
 static void PutBack(GameObject& used, const GameObject& prefab) {
   const engine::Transform &from = prefab.GetTransform(), &place = used.GetTransform();
   std::multimap<std::string_view, GameObject*> children;  // equal names in their order
@@ -46,7 +46,6 @@ static void PutBack(GameObject& used, const GameObject& prefab) {
     if (const auto same = children.extract(original.Name())) PutBack(*same.mapped(), original);
   }
   if (&place.Type() == &from.Type()) from.Type().copy(from, used.GetTransform(), {});
-  used.SetLayer(prefab.Layer());
   used.SetActive(prefab.ActiveSelf());
 }
 

@@ -83,7 +83,7 @@ TEST(ObjectPools, HandOutInstancesAsTheirPrefabHasThem) {
     std::string all;
     root.Visit([&](const GameObject& object) {
       const engine::Transform& place = object.GetTransform();
-      all += core::Format("{0} {1} {2} {3} {4};", object.ActiveSelf(), object.Layer(), place.localPosition.x,
+      all += core::Format("{0} {1} {2} {3};", object.ActiveSelf(), place.localPosition.x,
                           place.localScale.x, place.localRotation.z);
     });
     return all;
@@ -95,7 +95,6 @@ TEST(ObjectPools, HandOutInstancesAsTheirPrefabHasThem) {
   for (int i = 0; i < 3; ++i) {
     GameObject& part = row.GetTransform().GetChild(i)->Owner();
     part.SetActive(!part.ActiveSelf());
-    part.SetLayer(5);
     part.GetTransform().localPosition.x = 9;
   }
   row.SetActive(false);

@@ -83,8 +83,8 @@ TEST(ObjectPools, HandOutInstancesAsTheirPrefabHasThem) {
     std::string all;
     root.Visit([&](const GameObject& object) {
       const engine::Transform& place = object.GetTransform();
-      all += core::Format("{0} {1} {2} {3};", object.ActiveSelf(), place.localPosition.x,
-                          place.localScale.x, place.localRotation.z);
+      all += core::Format("{0} {1} {2} {3};", object.ActiveSelf(), place.localPosition.x, place.localScale.x,
+                          place.localRotation.z);
     });
     return all;
   };

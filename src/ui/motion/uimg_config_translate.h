@@ -79,6 +79,7 @@ class UIMGConfigTranslate : public engine::AssetOf<UIMGConfigTranslate, UIMGConf
 
  private:
   const TweenData* Active(TweenType type);
+  void TweenBy(engine::Transform& target, TweenData& data);
   void Put(engine::Transform* target, engine::Vector3 TweenData::*value);
 };
 

@@ -45,7 +45,8 @@ class Held {
     value = shown;
   }
 
-  // Its tweens have brought the value there.
+  // For movers that work through others, such as tweens: before they begin, and when they have brought the value there.
+  void Take(const T& value) { _hold = {Rest(value), value}; }
   void Follow(const T& value) {
     if (_hold) _hold->shown = value;
   }

@@ -154,7 +154,7 @@ TEST_F(Steps, MoveOnWhileTheirScreenMoves) {
     panel.GetTransform().localRotation = Quaternion::FromEuler({0, 0, 90});
     step.Play(targets);
     game.Frames(1, 0.5f);
-    panel.GetTransform().localPosition.y += 50;  // with its camera
+    panel.GetTransform().localPosition.x += 50;  // with its camera
     icon.GetTransform().localPosition.z += 3;
     game.Frames(2, 0.5f);
     const Vector3 place = icon.GetTransform().localPosition, end{1, toTheEnd ? -8.0f : 0.0f, 3};

@@ -13,10 +13,12 @@
 
 namespace engine {
 
-// Axes and channels count each by itself: who fades a dimmed picture writes the hue that it finds. Another parent of the
-// same size changes a size by its rounding only.
+// Axes and channels count each by itself: who fades a dimmed picture writes the hue that it finds. Another parent of
+// the same size changes a size by its rounding only.
 template <class T>
-T RestOf(const T& rest, const T& shown, const T& value) { return value == shown ? rest : value; }
+T RestOf(const T& rest, const T& shown, const T& value) {
+  return value == shown ? rest : value;
+}
 inline float RestOf(float rest, float shown, float value) {
   return std::abs(value - shown) <= 1e-5f * std::abs(shown) ? rest : value;
 }

@@ -84,9 +84,8 @@ void UIEffectButton::OnCopy(Traces& traces) const {
   traces.Held(GetTransform(), &Transform::localScale, _size);
   for (size_t i = 0; i < _colors.size() && i < targetGraphics.size(); ++i)
     if (targetGraphics[i])
-      traces.Changed(*targetGraphics[i], [color = _colors[i].Rest(targetGraphics[i]->GetColor())](Graphic& copy) {
-        copy.SetColor(color);
-      });
+      traces.Changed(*targetGraphics[i],
+                     [color = _colors[i].Rest(targetGraphics[i]->GetColor())](Graphic& copy) { copy.SetColor(color); });
 }
 
 }  // namespace ui

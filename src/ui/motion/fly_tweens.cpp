@@ -101,9 +101,7 @@ bool FlyTweenPosition::OnUpdate(float deltime) {
   return false;
 }
 
-void FlyTweenPosition::OnCopy(Traces& traces) const {
-  traces.Held(GetTransform(), &Transform::localPosition, _place);
-}
+void FlyTweenPosition::OnCopy(Traces& traces) const { traces.Held(GetTransform(), &Transform::localPosition, _place); }
 
 bool FlyTweenScale::OnUpdate(float deltime) {
   if (deltime > scaleStartTime)

@@ -70,11 +70,10 @@ void SpriteStateSwitcher::Show(float progress, bool comesIn) {
   if (is(TransitionType::FadeInOut)) color.a *= share;
   _color.Show(_shown->color, color);
   Transform& transform = _shown->GetTransform();
-  _size.Show(transform.localScale,
-             _size.Rest(transform.localScale) * (is(TransitionType::ScaleInOut) ? share : 1));
+  _size.Show(transform.localScale, _size.Rest(transform.localScale) * (is(TransitionType::ScaleInOut) ? share : 1));
   const bool slides = transitionType == TransitionType::SlideUpDown;
-  _place.Show(transform.localPosition, _place.Rest(transform.localPosition) +
-                                           slideOffset * (slides ? comesIn ? progress - 1 : progress : 0));
+  _place.Show(transform.localPosition,
+              _place.Rest(transform.localPosition) + slideOffset * (slides ? comesIn ? progress - 1 : progress : 0));
 }
 
 void SpriteStateSwitcher::Finish() {

@@ -94,8 +94,9 @@ TEST_F(Movers, OfAPrefabRestUntilTheyAreSent) {
   coin.AddComponent<ui::DropPosition>().speedAdd = {0, -8, 0};
   coin.SetActive(true);
   EXPECT_EQ(After(1), "0 5 1 ");
-  After(0, "chase = ball:GetComponent('GameEngine.Utils.ChasePosition') "
-           "chase:Play({x = 4, y = 5, z = 0}, 1, tell('came'), nil)");
+  After(0,
+        "chase = ball:GetComponent('GameEngine.Utils.ChasePosition') "
+        "chase:Play({x = 4, y = 5, z = 0}, 1, tell('came'), nil)");
   After(1);
   EXPECT_EQ(After(1), "2 5 1.5 ");
   EXPECT_EQ(GameObject::Instantiate(coin).GetTransform().localScale, (Vector3{1, 1, 1}));

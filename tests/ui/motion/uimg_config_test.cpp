@@ -147,8 +147,12 @@ TEST_F(Steps, SizeAndTurnAtTheSameTime) {
 TEST_F(Steps, MoveOnWhileTheirScreenMoves) {
   for (const bool toTheEnd : {true, false}) {
     auto& step = Step<UIMGConfigTranslate>();
-    *step.GetTweenData(TweenType::Pos) = {.active = true, .tweenType = TweenType::Pos, .endValue = {8, 0, 0},
-                                          .startValue = {8, 0, 0}, .activeVal = ValType::X, .relativeMove = true,
+    *step.GetTweenData(TweenType::Pos) = {.active = true,
+                                          .tweenType = TweenType::Pos,
+                                          .endValue = {8, 0, 0},
+                                          .startValue = {8, 0, 0},
+                                          .activeVal = ValType::X,
+                                          .relativeMove = true,
                                           .toTheEnd = toTheEnd};
     icon.GetTransform().localPosition = {1, 0, 0};
     panel.GetTransform().localRotation = Quaternion::FromEuler({0, 0, 90});

@@ -210,8 +210,12 @@ TEST(MotionGraphics, HoldTheAnimationBelowThem) {
 struct Openings : testing::Test {
   Openings() {
     auto& step = Assets::Create<UIMGConfigTranslate>("further");
-    *step.GetTweenData(TweenType::Pos) = {.active = true, .tweenType = TweenType::Pos, .endValue = {100, 0, 0},
-                                          .relativeMove = true, .toTheEnd = true, .usingCurve = CurveType::selection,
+    *step.GetTweenData(TweenType::Pos) = {.active = true,
+                                          .tweenType = TweenType::Pos,
+                                          .endValue = {100, 0, 0},
+                                          .relativeMove = true,
+                                          .toTheEnd = true,
+                                          .usingCurve = CurveType::selection,
                                           .tweenEase = 1};
     icon.AddComponent<UIMGConfigContent>([&](auto& made) {
       made.m_configs = {&step};

@@ -48,7 +48,7 @@ void UIEffectButton::OnPointerUp(PointerEventData& eventData) {
 
 void UIEffectButton::Play(bool isIn) {
   if (_tweener) _tweener->Kill();
-  if (pressScale == 1 && targetGraphics.empty()) return;
+  if ((!isIn && _rate == 0) || (pressScale == 1 && targetGraphics.empty())) return;
   _tweener = Part<Tweens>().To(
       *this, [this] { return _rate; },
       [this, isIn](float value) {

@@ -6,11 +6,29 @@
 //   _size.LetGo(place.localScale);
 #pragma once
 
+#include <cmath>
 #include <optional>
 
 #include "engine/math.h"
 
 namespace engine {
+
+// Axes and channels count each by itself: who fades a dimmed picture writes the hue that it finds. Another parent of
+// the same size changes a size by its rounding only.
+template <class T>
+T RestOf(const T& rest, const T& shown, const T& value) {
+  return value == shown ? rest : value;
+}
+inline float RestOf(float rest, float shown, float value) {
+  return std::abs(value - shown) <= 1e-5f * std::abs(shown) ? rest : value;
+}
+inline Vector3 RestOf(const Vector3& rest, const Vector3& shown, const Vector3& value) {
+  return {RestOf(rest.x, shown.x, value.x), RestOf(rest.y, shown.y, value.y), RestOf(rest.z, shown.z, value.z)};
+}
+inline Color RestOf(const Color& rest, const Color& shown, const Color& value) {
+  return {RestOf(rest.r, shown.r, value.r), RestOf(rest.g, shown.g, value.g), RestOf(rest.b, shown.b, value.b),
+          RestOf(rest.a, shown.a, value.a)};
+}
 
 template <class T, bool IsShifted = false>
 class Held {
@@ -19,14 +37,20 @@ class Held {
 
   // What `value`, as it stands now, would be without the mover.
   T Rest(const T& value) const {
-    if (!_hold || value == _hold->shown) return _hold ? _hold->rest : value;
+    if (!_hold) return value;
     if constexpr (IsShifted) return _hold->rest + (value - _hold->shown);
-    else return value;
+    else return RestOf(_hold->rest, _hold->shown, value);
   }
 
   void Show(T& value, const T& shown) {
     _hold = {Rest(value), shown};
     value = shown;
+  }
+
+  // For movers that work through others, such as tweens: before they begin, and when they have brought the value there.
+  void Take(const T& value) { _hold = {Rest(value), value}; }
+  void Follow(const T& value) {
+    if (_hold) _hold->shown = value;
   }
 
   void LetGo(T& value) {

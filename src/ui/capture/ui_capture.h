@@ -10,6 +10,7 @@ class UICapture : public engine::Component {
  public:
   void OnStart() override;
   void OnDestroy() override;
+  void OnCopy(engine::Traces& traces) const override;
 
  private:
   void AddCaptureCommands(const engine::TargetId& picture, engine::CommandBuffer& commands);

@@ -36,6 +36,7 @@ class UIMask : public engine::Component {
   void OnStart() override { SetMaskType(int32_t(maskType)); }
   void OnDisable() override;
   void OnDestroy() override;
+  void OnCopy(engine::Traces& traces) const override;
 
  private:
   static constexpr int32_t minRenderTexWidth = 270;

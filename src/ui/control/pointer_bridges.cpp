@@ -37,6 +37,16 @@ void GuideBridge::OnDestroy() {
   _touched = nullptr;
 }
 
+// The tutorial means this object, not its copies.
+void GuideBridge::OnCopy(Traces& traces) const {
+  if (_touched) traces.Changed(*_touched, [was = _originRaycast](Graphic& copy) { copy.raycastTarget = was; });
+  traces.Changed(*this, [](GuideBridge& copy) {
+    copy.willDestroy = true;
+    copy.SetEnabled(false);
+    GameObject::Destroy(&copy);
+  });
+}
+
 UGUIPointerUpDownHandler* UGUIPointerUpDownHandler::Get(GameObject* go) {
   auto* const bridge = GetOrAdd<UGUIPointerUpDownHandler>(go);
   if (Graphic* const graphic = go ? FindGraphic<UiImage, RawImage, Text>(*go) : nullptr) graphic->raycastTarget = true;

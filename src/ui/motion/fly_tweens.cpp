@@ -88,16 +88,20 @@ bool FlyTweenFill::OnUpdate(float deltime) {
 }
 
 void FlyTweenPosition::OnPassStart() {
-  if (!reset) _beginPosition = GetTransform().localPosition;
+  if (!reset) _place.Forget();
 }
 
 bool FlyTweenPosition::OnUpdate(float deltime) {
+  Vector3& place = GetTransform().localPosition;
   if (deltime > positionStartTime)
-    GetTransform().localPosition =
-        _beginPosition +
-        positionOffset * positionTimeCurve.Evaluate(Progress(deltime, positionStartTime, positionTweenTime));
-  return deltime <= GetTotalTime();
+    _place.Show(place, _place.Rest(place) + positionOffset * positionTimeCurve.Evaluate(Progress(
+                                                                 deltime, positionStartTime, positionTweenTime)));
+  if (deltime <= GetTotalTime()) return true;
+  if (!reset) _place.Forget();
+  return false;
 }
+
+void FlyTweenPosition::OnCopy(Traces& traces) const { traces.Held(GetTransform(), &Transform::localPosition, _place); }
 
 bool FlyTweenScale::OnUpdate(float deltime) {
   if (deltime > scaleStartTime)

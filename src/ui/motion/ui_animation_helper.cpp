@@ -17,8 +17,7 @@ using namespace engine;
 namespace {
 
 // `rate` is the share of the way from begin to end; curves may go beyond both.
-void Apply(const UIAction& action, float rate) {
-  GameObject& object = *action.bind_obj;
+void Apply(const UIAction& action, GameObject& object, float rate) {
   const auto place = [&] {
     return Lerp(Vector3{action.f_arg1, action.f_arg2, action.f_arg3}, {action.f_arg4, action.f_arg5, action.f_arg6},
                 rate);
@@ -43,14 +42,14 @@ void Apply(const UIAction& action, float rate) {
 
 void ApplyBegin(const UIAction& action) {
   if (action.action_type == UIActionType::Active) action.bind_obj->SetActive(action.f_arg1 > 0);
-  else Apply(action, 0);
+  else Apply(action, *action.bind_obj, 0);
 }
 
 void ToEnd(UIAction& action) {
   if (action.last_exec_time > action.last_time) return;
   action.last_exec_time = action.last_time + 0.1f;
   if (action.action_type == UIActionType::Active) action.bind_obj->SetActive(action.f_arg2 > 0);
-  else Apply(action, 1);
+  else Apply(action, *action.bind_obj, 1);
 }
 
 // What an object does first counts; its later actions of the same kind begin when their time comes.
@@ -80,7 +79,7 @@ void ExecToTime(UIAction& action, float time) {
   if (action.last_time == 0) return;
   if (std::exchange(action.last_exec_time, time) < 0) ApplyBegin(action);
   const float rate = time / action.last_time;
-  if (action.bind_obj) Apply(action, action.curve.keys.empty() ? rate : action.curve.Evaluate(rate));
+  if (action.bind_obj) Apply(action, *action.bind_obj, action.curve.keys.empty() ? rate : action.curve.Evaluate(rate));
 }
 
 void Update(UIAction& action, float elapsed, bool forward) {
@@ -119,6 +118,22 @@ int UIAnimationHelper::GetPlayOrder(std::string_view info_name) const {
 
 UIAnimationInfo* UIAnimationHelper::Playing() {
   return _play_order >= 0 && _play_order < int(playable_list.size()) ? &playable_list[size_t(_play_order)] : nullptr;
+}
+
+// A copy is as its original will be.
+void UIAnimationHelper::OnCopy(Traces& traces) const {
+  if (_play_order < 0 || _play_order >= int(playable_list.size())) return;
+  const bool forward = _play_dir == 1;
+  std::vector<UIAction> actions = playable_list[size_t(_play_order)].action_list;
+  if (!forward) std::ranges::reverse(actions);  // what an object does first counts
+  for (const UIAction& action : actions) {
+    if (!action.bind_obj) continue;
+    if (action.action_type == UIActionType::Active)
+      traces.Switched(*action.bind_obj, (forward ? action.f_arg2 : action.f_arg1) > 0);
+    else
+      traces.Changed(action.bind_obj->GetTransform(),
+                     [=](Transform& copy) { Apply(action, copy.Owner(), forward ? 1 : 0); });
+  }
 }
 
 void UIAnimationHelper::StartPlay1(Callback<void()> callback) {

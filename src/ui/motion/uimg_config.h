@@ -38,6 +38,8 @@ class UIMGConfig : public engine::Asset {
   virtual void ResetStatus(const Targets&) {}  // to how it begins
   virtual void Skip(const Targets&) {}         // to how it ends
   virtual TweenList GetTween(const Targets&) { return {}; }
+  // Of the place below the parent.
+  virtual std::vector<float engine::Vector3::*> MovedAxes() const { return {}; }
 
   static void ClearTween(const engine::TweenPtr& tween);
 

@@ -71,6 +71,8 @@ class UIMGConfigTranslate : public engine::AssetOf<UIMGConfigTranslate, UIMGConf
   // Those of the last play.
   TweenList GetTween(const Targets& targets) override;
 
+  std::vector<float engine::Vector3::*> MovedAxes() const override;
+
   void TweenPos(engine::Transform* target);
   void TweenScale(engine::Transform* target);
   void TweenRotate(engine::Transform* target);
@@ -79,6 +81,7 @@ class UIMGConfigTranslate : public engine::AssetOf<UIMGConfigTranslate, UIMGConf
 
  private:
   const TweenData* Active(TweenType type);
+  void TweenBy(engine::Transform& target, TweenData& data);
   void Put(engine::Transform* target, engine::Vector3 TweenData::*value);
 };
 

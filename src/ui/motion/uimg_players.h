@@ -91,13 +91,13 @@ class UIMGConfigPlayer : public UIMGComBase {
 
   void OnCreate() override;
   void OnStart() override;
-  void OnEnable() override;
+  void OnShown() override;
 
  private:
   void Collect(const std::vector<UIMGConfigContent*>& contents) {
     contentList.assign(contents.begin(), contents.end());
   }
-  bool _hasStarted = false;
+  bool _hasStarted = false;  // its first play waits until all that it plays is awake
 };
 
 // Plays a list of the other two kinds, all at once or one after the other.

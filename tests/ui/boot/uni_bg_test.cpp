@@ -116,6 +116,24 @@ TEST_F(Background, CoversTheScreenEitherWayRound) {
   EXPECT_EQ(size(), (Vector2{4802, 4802}));
 }
 
+TEST_F(Background, IsntWhiteInCopiesOrWithoutPictures) {
+  shared.Init("1.ab", std::make_shared<ui::SLUniBGLoader>());
+  GameObject& screen = GameObject::Create("screen", &parent);
+  GameObject& original = shared.AddBG(screen.GetTransform());
+  game.Frames(5);
+  const GameObject& copy = GameObject::Instantiate(screen, &parent).GetTransform().GetChild(0)->Owner();
+  GameObject::DestroyNow(&original);
+  EXPECT_EQ(Shown(copy), 1);
+  shared.Reload("2.ab");
+  game.Frames(5);
+  EXPECT_EQ(Shown(copy), 2);
+  shared.Destroy();
+  EXPECT_EQ(Shown(copy), 0);
+  shared.Init("3.ab", std::make_shared<ui::SLUniBGLoader>());
+  game.Frames(5);
+  EXPECT_EQ(Shown(copy), 0) << "it is nobody's any more";
+}
+
 TEST(BackgroundScripts, ReachTheSharedOne) {
   ScriptedGame game([](lua::Registry& registry) {
     core::BindCore(registry);

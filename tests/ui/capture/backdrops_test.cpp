@@ -152,4 +152,20 @@ TEST(UICapture, ShowsTheSceneLive) {
   EXPECT_TRUE(game.camera.captureActions.Empty());
 }
 
+TEST(UIMask, IsNeverAWhiteSheet) {
+  MaskGame game;
+  UIMask& mask = game.Open();
+  const auto left = [&] { return game.Picture().At(10, 150); };
+  mask.SetMaskType(3);
+  game.Frames(2);
+  const GameObject& copy = GameObject::Instantiate(mask.Owner(), &game.canvas->GetTransform());
+  mask.Owner().SetActive(false);
+  EXPECT_EQ(left(), Red) << "copied";
+  game.Frames(3);
+  EXPECT_EQ(left(), Red) << "the copy takes its own picture";
+  GameObject::DestroyNow(const_cast<GameObject*>(&copy));
+  mask.Owner().SetActive(true);
+  EXPECT_EQ(left(), Red) << "opened again";
+}
+
 }  // namespace

@@ -46,6 +46,9 @@ TEST(UIVideoPlayerHelper, PassesOnWhatThePlayerTells) {
   game.player.errorReceived("late");
   EXPECT_EQ(game.Told(), "");
   EXPECT_FALSE(game.player.targetTexture);
+  UIVideoPlayerHelper(&game.player.Owner(), &game.texture, game.Log("second"), {}, {}, {}).DisposeVideo();
+  game.player.ShowFrame(7);
+  EXPECT_EQ(game.Told(), "") << "it has ended before its first frame";
   GameObject::DestroyNow(&game.player.Owner());
   game.helper.ChangeUrl("a.mp4");
   game.helper.DisposeVideo();

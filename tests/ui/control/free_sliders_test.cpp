@@ -175,4 +175,42 @@ TEST(UIEffectButton, ShrinksAndDarkensAndSpringsBack) {
   EXPECT_LT(image.GetColor().r, 1);
 }
 
+TEST(UIEffectButton, KeepsWhatOthersGiveItWhileItIsPressed) {
+  ScreenGame game;
+  auto& button = game.Add<UIEffectButton>("button", {0, 0, 100, 100});
+  auto& image = *button.Owner().GetComponent<UiImage>();
+  button.ResetTargetGraphics();
+  Vector3& scale = button.GetTransform().localScale;
+  const auto expectRest = [&](const Transform& place, Vector3 size, const Color& color, const char* when) {
+    EXPECT_EQ(place.localScale, size) << when;
+    EXPECT_EQ(place.Owner().GetComponent<UiImage>()->GetColor(), color) << when;
+  };
+  const auto press = [&] {
+    game.Press({10, 10});
+    game.RunFor(0.2);
+  };
+  const auto release = [&] {
+    game.Release({10, 10});
+    game.RunFor(0.5);
+  };
+  scale = {2, 2, 1};  // between two presses
+  image.SetColor({1, 0, 0, 1});
+  press();
+  Color faded = image.GetColor();
+  faded.a = 0.5f;
+  image.SetColor(faded);
+  scale.x = 3;
+  release();
+  expectRest(button.GetTransform(), {3, 2, 1}, {1, 0, 0, 0.5f}, "written under the finger");
+
+  press();
+  game.canvas->GetTransform().localScale = {0.013f, 0.013f, 0.013f};
+  auto& layer = game.Add<RectTransform>("drag layer", {0, 0, 400, 300});
+  button.GetTransform().SetParent(&layer);
+  const GameObject& copy = GameObject::Instantiate(button.Owner(), &layer);
+  expectRest(copy.GetTransform(), {3, 2, 1}, {1, 0, 0, 0.5f}, "copied under the finger");
+  button.Owner().SetActive(false);
+  expectRest(button.GetTransform(), {3, 2, 1}, {1, 0, 0, 0.5f}, "moved, then hidden under the finger");
+}
+
 }  // namespace

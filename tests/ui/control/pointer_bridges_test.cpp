@@ -140,4 +140,19 @@ TEST(WXTouchEventHandler, AnswersOnlyForTheSelectedObject) {
   EXPECT_FALSE(handler.isRegisterEvent());
 }
 
+TEST(PointerBridges, OfAGuideArentCopied) {
+  BridgeGame game;
+  int clicks = 0;
+  auto& button = game.Add<Button>("button", {0, 0, 100, 100});
+  auto& icon = game.Add<UiImage>("icon", {0, 0, 100, 100}, &button);
+  icon.raycastTarget = false;
+  UGUIGuideClickHandler::Get(&icon.Owner());
+  auto* const copy = GameObject::Instantiate(button.Owner(), &game.canvas->GetTransform()).GetComponent<Button>();
+  copy->onClick.Add([&] { ++clicks; });
+  game.Tap({50, 50});
+  EXPECT_EQ(clicks, 1);
+  EXPECT_FALSE(copy->GetTransform().GetChild(0)->Owner().GetComponent<UGUIGuideClickHandler>());
+  EXPECT_TRUE(icon.raycastTarget);
+}
+
 }  // namespace

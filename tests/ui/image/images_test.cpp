@@ -198,4 +198,21 @@ TEST(LineGraphics, ShareAMaterialWithAllOfTheirKind) {
   EXPECT_EQ(two.MaterialForRendering()->shader, &shader);
 }
 
+TEST(ButtonRaycastThrough, LetsGoOfWhatItHasPressedWhereverTheFingerIsLifted) {
+  ScreenGame game;
+  auto& below = game.Add<Button>("below", {0, 0, 100, 100});
+  auto& above = game.Add<ButtonRaycastThrough>("above", {0, 0, 100, 100});
+  const auto& tint = below.Owner().GetComponent<UiImage>()->tint;
+  for (const bool hides : {false, true}) {
+    game.Press({20, 20});
+    game.RunFor(0.2);
+    EXPECT_EQ(tint, below.colors.pressedColor);
+    game.Move({300, 200});
+    above.Owner().SetActive(!hides);
+    game.Release({300, 200});
+    game.RunFor(0.2);
+    EXPECT_NE(tint, below.colors.pressedColor) << hides;
+  }
+}
+
 }  // namespace

@@ -86,4 +86,18 @@ TEST_F(Flights, ChangeOneSideOnly) {
   EXPECT_NEAR(rect.height, 200, 1e-3f);
 }
 
+TEST_F(Flights, BackToTheStartMeansWhereOthersHavePutThem) {
+  auto& move = Text().AddComponent<FlyTweenPosition>();
+  move.reset = true;
+  move.Play();
+  game.Frames(1, 0.6f);
+  EXPECT_EQ(GameObject::Instantiate(Text()).GetTransform().localPosition, Vector3());
+  Node().localPosition = {7, 0, 0};  // out of a pool
+  for (int i = 0; i < 2; ++i) {
+    move.Play();
+    game.Frames(1, 0.6f);
+    EXPECT_EQ(Node().localPosition, (Vector3{107, 100, 0}));
+  }
+}
+
 }  // namespace

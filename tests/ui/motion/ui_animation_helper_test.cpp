@@ -102,4 +102,17 @@ TEST_F(Animations, AreCopiedForTheTool) {
   EXPECT_TRUE(game.console.Has("getfarg err:7"));
 }
 
+TEST_F(Animations, CopiedInTheMiddleShowTheirEnd) {
+  helper.GetTransform().SetParent(&panel.GetTransform());
+  hint.GetTransform().SetParent(&panel.GetTransform());
+  for (const bool forward : {true, false}) {
+    helper.StartPlay3("open", forward, {});
+    After(0.25f);
+    const GameObject& copy = GameObject::Instantiate(panel);
+    EXPECT_EQ(copy.GetComponent<RectTransform>()->AnchoredPosition().x, forward ? 110 : 0);
+    EXPECT_EQ(copy.GetComponent<UiImage>()->GetColor().a, forward ? 1 : 0);
+    EXPECT_EQ(copy.GetTransform().Find("hint", true)->Owner().ActiveSelf(), forward);
+  }
+}
+
 }  // namespace

@@ -144,6 +144,41 @@ TEST_F(Steps, SizeAndTurnAtTheSameTime) {
   EXPECT_EQ(icon.GetTransform().localScale, (Vector3{1, 1, 1}));
 }
 
+TEST_F(Steps, MoveOnWhileTheirScreenMoves) {
+  for (const bool toTheEnd : {true, false}) {
+    auto& step = Step<UIMGConfigTranslate>();
+    *step.GetTweenData(TweenType::Pos) = {.active = true,
+                                          .tweenType = TweenType::Pos,
+                                          .endValue = {8, 0, 0},
+                                          .startValue = {8, 0, 0},
+                                          .activeVal = ValType::X,
+                                          .relativeMove = true,
+                                          .toTheEnd = toTheEnd};
+    icon.GetTransform().localPosition = {1, 0, 0};
+    panel.GetTransform().localRotation = Quaternion::FromEuler({0, 0, 90});
+    step.Play(targets);
+    game.Frames(1, 0.5f);
+    panel.GetTransform().localPosition.x += 50;  // with its camera
+    icon.GetTransform().localPosition.z += 3;
+    game.Frames(2, 0.5f);
+    const Vector3 place = icon.GetTransform().localPosition, end{1, toTheEnd ? -8.0f : 0.0f, 3};
+    EXPECT_LT((place - end).Length(), 1e-4f) << place.x << " " << place.y;
+  }
+}
+
+TEST_F(Steps, AreSharedByScreensThatPlayAtTheSameTime) {
+  auto& colours = Step<UIMGConfigColorChg>();
+  colours.m_ColorGradient.colorKeys = {{{0, 0, 0, 1}, 0}, {{1, 0, 0, 1}, 1}};
+  colours.duration = 1;
+  auto& other = GameObject::Create("other").AddComponent<UiImage>();
+  colours.Play(targets);
+  game.Frames(1, 0.5f);
+  colours.Play({{"other", &other.GetTransform()}});
+  game.Frames(3, 0.5f);
+  EXPECT_EQ(image.GetColor(), (Color{1, 0, 0, 1}));
+  EXPECT_EQ(other.GetColor(), (Color{1, 0, 0, 1}));
+}
+
 // Two steps out of a real bundle, for the icon: a fade at once and a move half a second later.
 struct Contents : testing::Test {
   Contents() {
@@ -202,6 +237,14 @@ TEST_F(Contents, PlayEachStepAfterItsDelay) {
   EXPECT_EQ(icon->localPosition.x, 0);
   EXPECT_EQ(content->delayParamList.size(), 2u);
   EXPECT_TRUE(game.console.Errors().empty());
+}
+
+TEST_F(Contents, CopiedInTheMiddleShowTheirEnd) {
+  content->Play();
+  game.Frames(3, 0.25f);
+  const Transform& copy = *GameObject::Instantiate(*panel).GetTransform().GetChild(0);
+  EXPECT_EQ(copy.Owner().GetComponent<CanvasGroup>()->alpha, 1);
+  EXPECT_EQ(copy.localPosition.x, 8);
 }
 
 TEST_F(Contents, ForgetWaitingStepsWhenPlayedAgainOrSwitchedOffButNotWhenStopped) {

@@ -91,14 +91,14 @@ TEST(HrefText, PassesOverLinksOutsideTheText) {
 TEST(HrefText, KeepsItsLinksBesideAnEllipsis) {
   LinkGame game;
   game.text.Owner().AddComponent<ui::TextEllipsis>();
-  for (const char* words : {"to <a=1>the shop</a>", "or <a=2>the rules</a>"}) {
+  for (const char* words : {"to <a=1>the shop</a>", "<b>or</b> <a=2>the <i>rules</i></a> <b>here</b>"}) {
     game.Show(words);
     game.Frames(2);
     game.TapLink(0);
   }
   EXPECT_EQ(game.heard, "2;");
 
-  std::string words = "<a=3>rules</a>";
+  std::string words = "<b>The</b> <a=3>rules</a> <i>are</i>";
   for (int i = 0; i < 100; ++i) words += " that go on";
   game.Show(words);
   game.Frames(2);

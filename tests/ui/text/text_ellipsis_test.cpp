@@ -54,4 +54,16 @@ TEST(TextEllipsis, WaitsForTextsThatHaveNoBoxYet) {
   EXPECT_EQ(bare.GetComponent<RectTransform>(), nullptr);
 }
 
+TEST(TextEllipsis, KeepsSizesThatScriptsGiveAndCopiesThatAreCutAlready) {
+  EllipsisGame game;
+  const std::string cut = game.Fit("one two three four");
+  const auto& copy = *GameObject::Instantiate(game.text.Owner(), &game.canvas->GetTransform()).GetComponent<Text>();
+  game.Frames(2);
+  EXPECT_EQ(copy.GetText(), cut);
+  EXPECT_EQ(copy.FontSize(), 14);
+  game.text.SetFontSize(18);
+  EXPECT_EQ(game.Fit("short"), "short");
+  EXPECT_EQ(game.text.FontSize(), 18);
+}
+
 }  // namespace

@@ -77,4 +77,15 @@ TEST(UILabelMultiLanguage, TakesWordsAndFontFromTheScripts) {
   EXPECT_EQ(label("7", 0).GetText(), "authored");
 }
 
+TEST(UILabelMultiLanguage, CopiesKeepWhatScriptsHaveWritten) {
+  TextScripts game;
+  game.Run("function Language_Get_String(id) return 'text of ' .. id end");
+  Text& text = game.AddText("text", "");
+  text.Owner().AddComponent<ui::UILabelMultiLanguage>([](auto& made) { made.tid = "7"; });
+  text.SetText("Level 3");
+  const GameObject& copy = GameObject::Instantiate(text.Owner());
+  EXPECT_EQ(copy.GetComponent<Text>()->GetText(), "Level 3");
+  EXPECT_EQ(GameObject::Instantiate(copy).GetComponent<Text>()->GetText(), "Level 3");
+}
+
 }  // namespace

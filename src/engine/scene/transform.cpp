@@ -38,8 +38,9 @@ Vector3 Transform::Position() const { return _parent ? _parent->TransformPoint(l
 void Transform::SetPosition(Vector3 world) { localPosition = _parent ? _parent->InverseTransformPoint(world) : world; }
 
 Quaternion Transform::Rotation() const {
-  const Transform* const parent = PlacedParent();
-  return parent ? parent->Rotation() * localRotation : localRotation;
+  Quaternion turn = localRotation;
+  for (const Transform* at = PlacedParent(); at; at = at->PlacedParent()) turn = at->localRotation * turn;
+  return turn;
 }
 void Transform::SetRotation(const Quaternion& world) {
   const Transform* const parent = PlacedParent();
@@ -47,8 +48,9 @@ void Transform::SetRotation(const Quaternion& world) {
 }
 
 Vector3 Transform::LossyScale() const {
-  const Transform* const parent = PlacedParent();
-  return parent ? Scale(parent->LossyScale(), localScale) : localScale;
+  Vector3 scale = localScale;
+  for (const Transform* at = PlacedParent(); at; at = at->PlacedParent()) scale = Scale(at->localScale, scale);
+  return scale;
 }
 
 std::vector<std::unique_ptr<GameObject>>* Transform::Siblings() const {

@@ -119,12 +119,14 @@ void Canvas::Covered::LetGo(RectTransform& rect) {
 }
 
 void Canvas::OnCopy(Traces& traces) const {
-  traces.Changed(static_cast<const RectTransform&>(GetTransform()),
-                 [covered = _covered](RectTransform& copy) { Covered(covered).LetGo(copy); });
+  if (const auto* rect = ComponentCast<RectTransform>(&GetTransform()))
+    traces.Changed(*rect, [covered = _covered](RectTransform& copy) { Covered(covered).LetGo(copy); });
 }
 
 void Canvas::PutInPlace() {
-  if (worldCamera && ViewOf(*worldCamera) != _view) FitScreen();
+  GetTransform().placer = nullptr;  // the camera may hang on something below, and ask in turn
+  if (!worldCamera || ViewOf(*worldCamera) != _view) FitScreen();
+  else GetTransform().placer = this;
 }
 
 void Canvas::FitScreen() {
@@ -139,7 +141,7 @@ void Canvas::FitScreen() {
   }
   const Screen& device = Part<Screen>();
   Vector2 screen{float(device.width), float(device.height)};
-  const Camera* const camera = EventCamera();
+  const Camera* const camera = renderMode == CanvasMode::Camera ? worldCamera.Get() : nullptr;
   if (camera) screen = {camera->PixelRect().width, camera->PixelRect().height};
   const auto* scaler = Owner().GetComponent<CanvasScaler>();
   if (scaler && scaler->Enabled()) SetScaleFactor(scaler->FactorFor(screen));

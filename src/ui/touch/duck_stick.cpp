@@ -100,7 +100,6 @@ bool DuckStick::IsSeen() const {
 }
 
 void DuckStick::Update() {
-  if (!IsSeen()) TouchEnd();
   if (!_keysimc || !_actived) return;
   const engine::Input& input = engine::Part<engine::Input>();
   if (_axis) _simcDir = {input.Axis(_axis->first), input.Axis(_axis->second)};
@@ -139,7 +138,9 @@ void DuckStick::OnStart(DuckFinger& finger) {
 }
 
 void DuckStick::OnTouch(DuckFinger& finger) {
-  if (!_actived || !_touchUse || _useID != finger.touchIndex || _keyUse) return;
+  if (!_actived || !_touchUse || _useID != finger.touchIndex) return;
+  if (!IsSeen()) return TouchEnd();
+  if (_keyUse) return;
   DrawThumb(finger.nowPosition);
   _onTouch(stick());
 }

@@ -24,7 +24,6 @@ void TouchSceneHelper::EnableTouch(engine::Camera* touch_camera, bool world_touc
                                    TouchUpdateFunc updateFunc, TouchClickFunc clickFunc, TouchUpFunc upFunc,
                                    std::string touch_layer) {
   DisableTouch();  // an area that nobody removes would tell of everything for ever
-  ResetTouch();    // a drag of the last time is none of theirs
   _is_enable = true;
   _touch_camera = touch_camera;
   _world_touch = world_touch;

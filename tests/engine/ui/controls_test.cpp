@@ -66,6 +66,10 @@ TEST(Button, ShowsWhetherItMayBeUsed) {
   EXPECT_TRUE(looks(button.colors.normalColor));
   button.GetTransform().SetParent(&room.GetTransform());
   EXPECT_TRUE(looks(button.colors.disabledColor));
+  GameObject::Destroy(&room);
+  game.Frames(1);
+  EXPECT_TRUE(looks(button.colors.normalColor));
+  button.SetInteractable(false);
   button.targetGraphic = &other;
   button.OnFieldsChanged();
   EXPECT_TRUE(looks({1, 1, 1, 1})) << "it shows it on another one now";

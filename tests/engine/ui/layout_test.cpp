@@ -107,6 +107,14 @@ TEST(Layout, FillsAGridRowByRow) {
   game.Frames(1);
   EXPECT_EQ(Places(*grid.GetRect()), "0 0 40 20 | 45 0 40 20 | 0 25 40 20 | ");
   EXPECT_EQ(PreferredSizeOf(*grid.GetRect(), Axis::Vertical), 45);
+  auto& fitter = grid.GetTransform().GetChild(0)->Owner().AddComponent<ContentSizeFitter>();
+  fitter.horizontalFit = FitMode::PreferredSize;
+  fitter.OnFieldsChanged();
+  game.Frames(1);
+  EXPECT_EQ(Places(*grid.GetRect()), "0 0 0 20 | 45 0 40 20 | 0 25 40 20 | ");
+  fitter.SetEnabled(false);
+  game.Frames(1);
+  EXPECT_EQ(Places(*grid.GetRect()), "0 0 40 20 | 45 0 40 20 | 0 25 40 20 | ") << "the grid's size counts again";
 }
 
 }  // namespace

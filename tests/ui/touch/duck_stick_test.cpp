@@ -133,6 +133,7 @@ TEST_F(Joystick, LeavesTheButtonsOfItsPanelAlive) {
   EXPECT_FALSE(ArrowIsShown()) << "as after each use";
   game.Tap({320, 20});
   EXPECT_EQ(clicks, 1);
+  EXPECT_EQ(engine::GameObject::Instantiate(panel.Owner()).GetTransform().ChildCount(), 1) << "only the button";
 }
 
 TEST_F(Joystick, CanBeDisposedOfInUse) {

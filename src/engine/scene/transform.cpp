@@ -16,25 +16,42 @@ static Vector3 Unscale(Vector3 a, Vector3 b) {
 }
 
 Vector3 Transform::TransformPoint(Vector3 point) const {
-  for (const Transform* at = this; at; at = at->_parent)
+  for (const Transform* at = this; at; at = at->_parent) {
+    if (at->placer) at->placer->PutInPlace();
     point = at->localPosition + at->localRotation * Scale(point, at->localScale);
+  }
   return point;
 }
 
 Vector3 Transform::InverseTransformPoint(Vector3 world) const {
+  if (placer) placer->PutInPlace();
   if (_parent) world = _parent->InverseTransformPoint(world);
   return Unscale(localRotation.Inverse() * (world - localPosition), localScale);
+}
+
+const Transform* Transform::PlacedParent() const {
+  if (_parent && _parent->placer) _parent->placer->PutInPlace();
+  return _parent;
 }
 
 Vector3 Transform::Position() const { return _parent ? _parent->TransformPoint(localPosition) : localPosition; }
 void Transform::SetPosition(Vector3 world) { localPosition = _parent ? _parent->InverseTransformPoint(world) : world; }
 
-Quaternion Transform::Rotation() const { return _parent ? _parent->Rotation() * localRotation : localRotation; }
+Quaternion Transform::Rotation() const {
+  Quaternion turn = localRotation;
+  for (const Transform* at = PlacedParent(); at; at = at->PlacedParent()) turn = at->localRotation * turn;
+  return turn;
+}
 void Transform::SetRotation(const Quaternion& world) {
-  localRotation = _parent ? (_parent->Rotation().Inverse() * world).Normalized() : world;
+  const Transform* const parent = PlacedParent();
+  localRotation = parent ? (parent->Rotation().Inverse() * world).Normalized() : world;
 }
 
-Vector3 Transform::LossyScale() const { return _parent ? Scale(_parent->LossyScale(), localScale) : localScale; }
+Vector3 Transform::LossyScale() const {
+  Vector3 scale = localScale;
+  for (const Transform* at = PlacedParent(); at; at = at->PlacedParent()) scale = Scale(at->localScale, scale);
+  return scale;
+}
 
 std::vector<std::unique_ptr<GameObject>>* Transform::Siblings() const {
   if (_parent) return &_parent->_children;

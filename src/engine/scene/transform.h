@@ -23,6 +23,14 @@ class Transform : public Component {
   Quaternion localRotation;
   Vector3 localScale{1, 1, 1};
 
+  // Something else decides where it stands: a canvas stays before its camera, which may have moved just now. It is
+  // asked before anybody learns, or says, where in the world something below it is.
+  struct Placer {
+    virtual ~Placer() = default;
+    virtual void PutInPlace() = 0;
+  };
+  Placer* placer = nullptr;
+
   Vector3 LocalEulerAngles() const { return localRotation.ToEuler(); }
   void SetLocalEulerAngles(Vector3 degrees) { localRotation = Quaternion::FromEuler(degrees); }
 
@@ -69,6 +77,7 @@ class Transform : public Component {
   // Null for the root of a template, which belongs to its owner.
   std::vector<std::unique_ptr<GameObject>>* Siblings() const;
   std::unique_ptr<GameObject> Detach();
+  const Transform* PlacedParent() const;
 
   Transform* _parent = nullptr;
   std::vector<std::unique_ptr<GameObject>> _children;

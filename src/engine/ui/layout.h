@@ -169,6 +169,7 @@ class ContentSizeFitter : public UiComponent, public LayoutController {
   void SetLayout(Axis axis) override;
 
   void OnEnable() override { MarkLayoutForRebuild(GetRect()); }
+  void OnDisable() override { MarkLayoutForRebuild(GetRect()); }
   void OnRectChanged() override;
   void OnFieldsChanged() override { MarkLayoutForRebuild(GetRect()); }
 };

@@ -78,6 +78,7 @@ class DuckStick final : public Duck, public std::enable_shared_from_this<DuckSti
   // In the rectangle's own coordinates; its middle when the camera doesn't see the point.
   engine::Vector2 ToLocal(const Rect& rect, engine::Vector2 screenPoint) const;
   const engine::Camera* EventCamera() const { return _myCanvas ? _myCanvas->EventCamera() : nullptr; }
+  bool IsSeen() const;
   void DrawThumb(engine::Vector2 screenPoint);
   void PlaceThumb(engine::Vector2 place);
   void TouchEnd();

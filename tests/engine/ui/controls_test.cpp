@@ -1,5 +1,7 @@
 // Every control as a finger meets it.
+#include "engine/ui/canvas.h"
 #include "engine/ui/input_field.h"
+#include "engine/ui/layout.h"
 #include "engine/ui/scroll_rect.h"
 #include "engine/ui/slider.h"
 #include "engine/ui/toggle.h"
@@ -45,6 +47,37 @@ TEST(Button, ShowsThePressInItsColour) {
   EXPECT_EQ(picture.tint, button.colors.disabledColor);
 }
 
+TEST(Button, ShowsWhetherItMayBeUsed) {
+  ScreenGame game;
+  auto& room = game.Add<CanvasGroup>("room", {0, 0, 400, 300});
+  auto& panel = game.Add<CanvasGroup>("panel", {0, 0, 400, 300}, &room);
+  auto& button = game.Add<Button>("button", {0, 0, 100, 100}, &panel);
+  auto& other = game.Add<UiImage>("other", {0, 0, 100, 100}, &panel);
+  const Graphic& picture = *button.Owner().GetComponent<Graphic>();
+  const auto looks = [&](const Color& color) {
+    game.RunFor(0.2);
+    return picture.tint == color;
+  };
+  room.interactable = false;
+  room.OnFieldsChanged();
+  EXPECT_TRUE(looks(button.colors.disabledColor));
+  panel.ignoreParentGroups = true;
+  panel.OnFieldsChanged();
+  EXPECT_TRUE(looks(button.colors.normalColor));
+  button.GetTransform().SetParent(&room.GetTransform());
+  EXPECT_TRUE(looks(button.colors.disabledColor));
+  GameObject::Destroy(&room);
+  game.Frames(1);
+  EXPECT_TRUE(looks(button.colors.normalColor));
+  button.SetInteractable(false);
+  button.targetGraphic = &other;
+  button.OnFieldsChanged();
+  EXPECT_TRUE(looks({1, 1, 1, 1})) << "it shows it on another one now";
+  EXPECT_EQ(other.tint, button.colors.disabledColor);
+  button.SetEnabled(false);
+  EXPECT_EQ(other.tint, (Color{1, 1, 1, 1}));
+}
+
 TEST(Toggle, SharesAGroupInWhichOneStaysOn) {
   ScreenGame game;
   auto& group = game.Add<ToggleGroup>("group", {0, 0, 400, 300});
@@ -64,6 +97,44 @@ TEST(Toggle, SharesAGroupInWhichOneStaysOn) {
   game.Tap({150, 50});
   EXPECT_EQ(told, "a-b+b-");
   EXPECT_FALSE(group.AnyTogglesOn());
+}
+
+TEST(Toggle, MayBeChosenWhileItsPanelIsHidden) {
+  for (const bool wasSeen : {false, true}) {
+    ScreenGame game;
+    auto& group = game.Add<ToggleGroup>("group", {0, 0, 400, 300});
+    if (!wasSeen) group.Owner().SetActive(false);
+    std::vector<Toggle*> tabs;
+    for (int i = 0; i < 3; ++i) {
+      tabs.push_back(&game.Add<Toggle>("tab", {float(i) * 100, 0, 100, 100}, &group));
+      tabs[i]->SetGroup(&group);
+    }
+    group.Owner().SetActive(false);
+    tabs[2]->SetIsOn(false);
+    tabs[2]->SetIsOn(true);
+    group.Owner().SetActive(true);
+    game.Frames(1);
+    EXPECT_FALSE(tabs[0]->IsOn() || tabs[1]->IsOn()) << wasSeen;
+    EXPECT_EQ(group.ActiveToggle(), tabs[2]) << wasSeen;
+  }
+}
+
+TEST(Toggle, MayBeChosenInATabBarThatIsFilledAnew) {
+  ScreenGame game;
+  auto& group = game.Add<ToggleGroup>("group", {0, 0, 400, 300});
+  Toggle* first = nullptr;
+  for (int round = 0; round < 2; ++round) {
+    for (int i = 0; i < group.GetTransform().ChildCount(); ++i)
+      GameObject::Destroy(&group.GetTransform().GetChild(i)->Owner());
+    first = nullptr;
+    for (int i = 0; i < 2; ++i) {
+      auto& tab = game.Add<Toggle>("tab", {float(i) * 100, 0, 100, 100}, &group);
+      tab.SetGroup(&group);
+      if (!first) first = &tab;
+    }
+    game.Frames(1);
+  }
+  EXPECT_EQ(group.ActiveToggle(), first);
 }
 
 TEST(Slider, FollowsTheFinger) {
@@ -106,6 +177,60 @@ TEST(ScrollRect, MovesItsContentAsFarAsItsEdges) {
   content.SetSizeDelta({100, 50});
   game.Frames(1);
   EXPECT_EQ(content.Position().y, 50) << "what fits stands at the top";
+}
+
+struct List : testing::Test {
+  void AddRows(int count) {
+    for (int i = 0; i < count; ++i) game.Add<RectTransform>("row", {0, 0, 100, 50}, &rows);
+  }
+  ScreenGame game;
+  ScrollRect& view = game.Add<ScrollRect>("view", {0, 0, 100, 100});
+  VerticalLayoutGroup& rows = game.Add<VerticalLayoutGroup>("rows", {0, 0, 100, 100}, &view);
+  RectTransform& place = *rows.GetRect();
+  List() {
+    rows.childForceExpandHeight = false;
+    rows.Owner().AddComponent<ContentSizeFitter>().verticalFit = FitMode::PreferredSize;
+    place.SetPivot({0, 1});
+    view.content = &place;
+  }
+};
+
+TEST_F(List, ScrollsToALineThatCameJustNow) {
+  AddRows(10);
+  view.SetNormalizedPosition({0, 0});
+  game.Frames(1);
+  AddRows(1);
+  view.SetNormalizedPosition({0, 0});
+  game.Frames(1);
+  EXPECT_EQ(place.GetChild(10)->Position().y, 0);
+}
+
+TEST_F(List, OpensAtItsLineThoughItGrowsFromNothing) {
+  AddRows(10);
+  view.GetTransform().localScale = {};
+  view.SetNormalizedPosition({0, 0.5f});
+  game.Frames(1);
+  view.GetTransform().localScale = {1, 1, 1};
+  EXPECT_NEAR(view.NormalizedPosition().y, 0.5f, 1e-5f);
+}
+
+TEST_F(List, StaysWhereAScriptScrollsItUnderAFinger) {
+  AddRows(10);
+  game.Frames(1);
+  game.Press({50, 20});
+  game.Move({50, 50});
+  bool isFirst = true;
+  view.onValueChanged.Add([&](Vector2) {
+    if (std::exchange(isFirst, false)) view.SetNormalizedPosition({0, 0.5f});
+  });
+  game.Move({50, 60});
+  const float there = place.AnchoredPosition().y;
+  EXPECT_EQ(view.NormalizedPosition().y, 0.5f);
+  game.Move({50, 65});
+  EXPECT_EQ(place.AnchoredPosition().y, there + 5);
+  view.SetNormalizedPosition({0, 1});
+  game.Move({50, 70});
+  EXPECT_NEAR(view.NormalizedPosition().y, 1 - 5 / 400.0f, 1e-5f);
 }
 
 TEST(InputField, TakesWhatIsTypedOnTheKeyboard) {

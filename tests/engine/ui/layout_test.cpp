@@ -41,6 +41,27 @@ TEST(Layout, PlacesChildrenBehindEachOther) {
   EXPECT_EQ(dynamic_cast<RectTransform&>(*list.GetTransform().GetChild(1)).localPosition.y, 5) << "the next one takes its place";
 }
 
+TEST(Layout, FollowsRowsThatLeaveUnfoldAndFitThemselves) {
+  ScreenGame game;
+  auto& list = game.Add<VerticalLayoutGroup>("list", {0, 0, 200, 300});
+  list.childForceExpandHeight = false;
+  const auto add = [&](float height) { return &game.Add<RectTransform>("row", {0, 0, 40, height}, &list); };
+  RectTransform *gone = add(30), *row = add(20), *bubble = add(10);
+  add(10);
+  game.Frames(1);
+  gone->SetParent(&game.canvas->GetTransform());
+  game.Frames(1);
+  EXPECT_EQ(Places(*list.GetRect()), "0 0 40 20 | 0 20 40 10 | 0 30 40 10 | ");
+  row->SetSizeDelta({40, 50});
+  game.Frames(1);
+  EXPECT_EQ(Places(*list.GetRect()), "0 0 40 50 | 0 50 40 10 | 0 60 40 10 | ");
+  bubble->Owner().AddComponent<VerticalLayoutGroup>();
+  bubble->Owner().AddComponent<ContentSizeFitter>().verticalFit = FitMode::PreferredSize;
+  game.Add<RectTransform>("text", {0, 0, 40, 70}, bubble);
+  game.Frames(1);
+  EXPECT_EQ(Places(*list.GetRect()), "0 0 40 50 | 0 50 40 70 | 0 120 40 10 | ");
+}
+
 TEST(Layout, SharesTheWidthByWhatChildrenNeed) {
   ScreenGame game;
   auto& row = game.Add<HorizontalLayoutGroup>("row", {0, 0, 200, 40});
@@ -86,6 +107,14 @@ TEST(Layout, FillsAGridRowByRow) {
   game.Frames(1);
   EXPECT_EQ(Places(*grid.GetRect()), "0 0 40 20 | 45 0 40 20 | 0 25 40 20 | ");
   EXPECT_EQ(PreferredSizeOf(*grid.GetRect(), Axis::Vertical), 45);
+  auto& fitter = grid.GetTransform().GetChild(0)->Owner().AddComponent<ContentSizeFitter>();
+  fitter.horizontalFit = FitMode::PreferredSize;
+  fitter.OnFieldsChanged();
+  game.Frames(1);
+  EXPECT_EQ(Places(*grid.GetRect()), "0 0 0 20 | 45 0 40 20 | 0 25 40 20 | ");
+  fitter.SetEnabled(false);
+  game.Frames(1);
+  EXPECT_EQ(Places(*grid.GetRect()), "0 0 40 20 | 45 0 40 20 | 0 25 40 20 | ") << "the grid's size counts again";
 }
 
 }  // namespace

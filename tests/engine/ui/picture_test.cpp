@@ -70,6 +70,10 @@ TEST(UiPicture, ClipsToMasksInsideMasks) {
   EXPECT_EQ(Row(picture, 50, {10, 49, 51, 99, 101, 300}), "rrbbww");
   EXPECT_EQ(Row(picture, 155, {10, 300}), "kk");
   EXPECT_EQ(Row(picture, 205, {10, 150, 250}), "ggw") << "a mask ends with what is below it";
+  outer.SetEnabled(false);
+  EXPECT_EQ(Row(game.Picture(), 50, {10, 51, 300}), "wbb") << "nothing is left to clip to";
+  outer.SetEnabled(true);
+  EXPECT_EQ(Row(game.Picture(), 50, {10, 51, 300}), "rbw");
 }
 
 TEST(UiPicture, ShowsSpritesTexturesAndFadedGroups) {

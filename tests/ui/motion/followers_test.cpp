@@ -43,6 +43,20 @@ TEST_F(Followers, StandOverObjectsInFrontOfTheInterfacesCamera) {
   EXPECT_EQ(Label("M:UnBind(label) M:UnBind(nil) hero.transform.position = up"), "2 2");
 }
 
+TEST_F(Followers, StayOverHeadsWhenTheCameraOfTheirCanvasMoves) {
+  GameObject& eye = *game.player.Find("GameSceneCamera");
+  game.canvas.worldCamera = eye.GetComponent<Camera>();
+  game.canvas.renderMode = CanvasMode::Camera;
+  game.canvas.planeDistance = 10;
+  game.Frames(1);
+  game.Get<GameObject>("label")->GetTransform().SetParent(&game.canvas.GetTransform());
+  EXPECT_EQ(Label("M:BindWorldObj(label, hero, up, false, false)"), "0 2");
+  eye.GetTransform().localPosition.x = 15;
+  EXPECT_EQ(Label(), "0 2");
+  game.Frames(1);
+  EXPECT_EQ(game.Eval("math.floor(label.transform.position.x + 0.5)"), "0");
+}
+
 TEST_F(Followers, LoseTheirBindingOutOfViewWhenAskedTo) {
   EXPECT_EQ(Label("M:BindWorldPos(label, {x = 90, y = 0, z = 0}, true, true)"), "-10000 -10000");
   EXPECT_EQ(Label("M:BindWorldObj(label, hero, up, true, false)"), "1000 2") << "the place no longer counts";

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "engine/ui/selectable.h"
 #include "ui/touch/touched_game.h"
 
 using engine::Key;
@@ -108,6 +109,31 @@ TEST_F(Joystick, KeysGoBeforeTheFinger) {
   stick.SetSimcDir(0, 0);
   game.Frames(1);
   EXPECT_EQ(Heard(), " start(0,-100) end");
+}
+
+TEST_F(Joystick, RestsWhileItsPanelIsHidden) {
+  Add(Type::Static);
+  game.Press({220, 150});
+  game.canvas->Owner().SetActive(false);
+  game.Move({225, 150});
+  EXPECT_EQ(Heard(), " start(7,0) end");
+  game.Release({220, 150});
+  game.Tap({220, 150});
+  game.canvas->Owner().SetActive(true);
+  EXPECT_EQ(Heard(), "");
+  EXPECT_FALSE(ArrowIsShown());
+}
+
+TEST_F(Joystick, LeavesTheButtonsOfItsPanelAlive) {
+  auto& panel = game.Add<engine::RectTransform>("panel", {0, 0, 400, 300});
+  auto& button = game.Add<engine::Button>("button", {300, 0, 50, 50}, &panel);
+  int clicks = 0;
+  button.onClick.Add([&] { ++clicks; });
+  stick = DuckStick::AddDuckStick(Type::Static, panel, {}, {}, {});
+  EXPECT_FALSE(ArrowIsShown()) << "as after each use";
+  game.Tap({320, 20});
+  EXPECT_EQ(clicks, 1);
+  EXPECT_EQ(engine::GameObject::Instantiate(panel.Owner()).GetTransform().ChildCount(), 1) << "only the button";
 }
 
 TEST_F(Joystick, CanBeDisposedOfInUse) {

@@ -1,0 +1,90 @@
+// Where a canvas lies: over the screen, before a camera, below another one.
+#include "support/screen_game.h"
+
+using namespace engine;
+
+namespace {
+
+struct Popup : testing::Test {
+  Popup() { Place(made = &GameObject::Create("popup").AddComponent<RectTransform>()); }
+  static void Place(RectTransform* rect) {
+    rect->SetPivot({0, 1});
+    rect->SetSizeDelta({80, 60});
+    rect->SetAnchoredPosition({10, 20});
+    rect->localScale = {2, 2, 2};
+  }
+  static std::string Rectangle(const Transform& transform) {
+    const auto& rect = dynamic_cast<const RectTransform&>(transform);
+    std::string text;
+    for (const float value : {rect.Pivot().x, rect.Pivot().y, rect.SizeDelta().x, rect.SizeDelta().y,
+                              rect.AnchoredPosition().x, rect.AnchoredPosition().y, rect.localScale.x})
+      text += std::to_string(int(value * 10)) + " ";
+    return text;
+  }
+  ScreenGame game;
+  RectTransform* made;
+};
+
+TEST_F(Popup, HasItsOwnRectangleBelowAnotherCanvas) {
+  const std::string own = Rectangle(*made);
+  made->Owner().AddComponent<Canvas>();
+  EXPECT_EQ(Rectangle(*made), "5 5 4000 3000 2000 1500 10 ");
+  const Ref<GameObject> copy = &GameObject::Instantiate(made->Owner());
+  game.Frames(1);
+  const GameObject& copyBelow = GameObject::Instantiate(made->Owner(), &game.canvas->GetTransform());
+  EXPECT_EQ(Rectangle(copyBelow.GetTransform()), own);
+
+  made->localScale = {3, 3, 3};
+  game.Frames(1);
+  made->SetSizeDelta({50, 50});
+  made->SetParent(&game.canvas->GetTransform(), false);
+  EXPECT_EQ(Rectangle(*made), "0 10 500 500 100 200 30 ") << "what was written meanwhile counts";
+  made->SetParent(nullptr, false);
+  EXPECT_EQ(Rectangle(*made), "5 5 4000 3000 2000 1500 10 ");
+
+  auto& layer = game.Add<RectTransform>("layer", {0, 0, 100, 100});
+  copy->SetActive(false);
+  copy->GetTransform().SetParent(&layer, false);
+  EXPECT_EQ(Rectangle(copy->GetTransform()), own) << "hidden ones, too";
+}
+
+TEST_F(Popup, KeepsTheScreensRectangleInTheWorld) {
+  auto& canvas = made->Owner().AddComponent<Canvas>();
+  canvas.renderMode = CanvasMode::World;
+  game.Frames(1);
+  made->localScale = {0.5f, 0.5f, 0.5f};
+  game.Frames(1);
+  for (const GameObject* object : {&made->Owner(), &GameObject::Instantiate(made->Owner())})
+    EXPECT_EQ(Rectangle(object->GetTransform()), "5 5 4000 3000 2000 1500 5 ");
+}
+
+TEST(Canvas, StaysBeforeItsCameraWhileThingsArePutOnIt) {
+  ScreenGame game;
+  auto& eye = GameObject::Create("eye");
+  auto& camera = eye.AddComponent<Camera>();
+  camera.orthographic = true;
+  camera.orthographicSize = 15;
+  auto& mark = game.Add<RectTransform>("mark", {0, 0, 10, 10});
+  const auto at = [&](Vector3 place) {
+    game.Frames(1);
+    EXPECT_LT((mark.Position() - place).Length(), 1e-3f) << mark.Position().x << " " << mark.Position().y;
+  };
+  game.canvas->worldCamera = &camera;
+  game.canvas->renderMode = CanvasMode::Camera;
+  game.canvas->OnFieldsChanged();
+  mark.SetPosition({3, 4, 100});
+  at({3, 4, 100});
+  eye.GetTransform().localPosition = {50, 0, 0};
+  mark.SetPosition({53, 4, 100});
+  at({53, 4, 100});
+  eye.GetTransform().localPosition = {70, 0, 0};
+  EXPECT_NEAR(mark.Position().x, 73, 1e-3f) << "asked, it has moved along";
+  eye.GetTransform().SetLocalEulerAngles({0, 180, 0});
+  auto& late = GameObject::Create("late").AddComponent<RectTransform>();
+  late.localPosition = {70, 5, -100};
+  late.SetParent(&game.canvas->GetTransform());
+  at({67, 4, -100});
+  EXPECT_LT((late.Position() - Vector3{70, 5, -100}).Length(), 1e-3f);
+}
+
+}  // namespace

@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <set>
 
+#include "core/script/lua_script_mgr.h"
 #include "engine/player.h"
 #include "ui/motion/uimg_config_content.h"
 
 namespace animation_fx_sound {
 
+using core::LuaScriptMgr;
 using engine::GameObject;
 using engine::Ref;
 
@@ -16,6 +18,15 @@ namespace {
 struct HeldSpeed {
   float resting = 1, shown = 1;
   std::set<const TimelineControl*> controls;
+  const void* scripts = nullptr;
+
+  // What scripts have set ends with them.
+  static HeldSpeed& Current() {
+    HeldSpeed& speed = engine::Part<HeldSpeed>();
+    const void* const running = LuaScriptMgr::IsValue() ? LuaScriptMgr::Instance().GetLuaState() : nullptr;
+    if (std::exchange(speed.scripts, running) != running) speed.resting = 1;
+    return speed;
+  }
 };
 }  // namespace
 
@@ -26,7 +37,7 @@ void TimelineControl::OnCreate() {
 
 // A pause of others ends with the frame, and isn't what comes back in the end: nobody might undo it.
 void TimelineControl::OnFrame() {
-  auto& [resting, shown, controls] = engine::Part<HeldSpeed>();
+  auto& [resting, shown, controls, scripts] = HeldSpeed::Current();
   float& current = engine::Player::Current().clock.timeScale;
   if (controls.empty()) resting = current > 0 ? current : 1;
   else if (current != shown && current > 0) resting = current;
@@ -35,7 +46,7 @@ void TimelineControl::OnFrame() {
 }
 
 void TimelineControl::OnDisable() {
-  auto& [resting, shown, controls] = engine::Part<HeldSpeed>();
+  auto& [resting, shown, controls, scripts] = HeldSpeed::Current();
   float& current = engine::Player::Current().clock.timeScale;
   if (controls.erase(this) && controls.empty() && current == shown) current = resting;
 }

@@ -236,6 +236,17 @@ TEST(TimelineControl, JumpsSkipsAndHoldsTheSpeed) {
   EXPECT_EQ(game.player.clock.timeScale, 0.5f);
 }
 
+TEST_F(TimelineScripts, LeaveNoSpeedToTheNextRun) {
+  float& speed = game.player.clock.timeScale;
+  speed = 2;
+  auto& control = GameObject::Create("control").AddComponent<TimelineControl>();
+  game.Step();
+  core::LuaScriptMgr::SafeDestroy();
+  speed = 1;  // as the application does it
+  control.SetEnabled(false);
+  EXPECT_EQ(speed, 1);
+}
+
 TEST(TimelineControl, GivesTheGameItsSpeedBack) {
   GameFixture game;
   float& speed = game.player.clock.timeScale;

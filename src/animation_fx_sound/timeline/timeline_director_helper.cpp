@@ -166,6 +166,7 @@ engine::Routine TimelineDirectorHelper::BackPlay(std::shared_ptr<TimelineDirecto
     if (isOver) _backPlay = {};
     SetTime(std::max(time, 0.0), false);
   }
+  if (_pd && !_pd->IsPlaying()) _pd->Stop();  // lets go of who is in it
   callback();
 }
 

@@ -105,8 +105,7 @@ void Pose::FindTurn(Binding& binding, Transform& node, const AnimationCurve& cur
     return;
   }
   auto turn = std::ranges::find(_turns, &node, &Turn::owner);
-  if (turn == _turns.end())
-    turn = _turns.insert(turn, {{.isHeard = !IsPlain(node)}, &node});
+  if (turn == _turns.end()) turn = _turns.insert(turn, {{.isHeard = !IsPlain(node)}, &node});
   const size_t index = size_t(turn - _turns.begin());
   auto curves = std::ranges::find_if(binding.turns, isOfNode);
   if (curves == binding.turns.end()) curves = binding.turns.insert(curves, {isEuler, {}, index});
@@ -210,8 +209,7 @@ bool Pose::IsFirst(auto& target) {
   if (target.cover == _cover) return false;
   target.cover = _cover;
   target.weight = 0;
-  if (!target.held) target.after = _after;
-  else if (_after == After::GoBack) target.after = _after;
+  if (!target.held || _after == After::GoBack) target.after = _after;
   return true;
 }
 

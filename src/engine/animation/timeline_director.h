@@ -48,7 +48,7 @@ class TimelineDirector : public Component {
   void Stop();
   bool IsPlaying() const { return _state == State::Playing; }
   double Duration() const { return timeline ? timeline->Duration() : 0; }
-  // Shows the scene as it is at that time. Event tracks are left out.
+  // Shows the scene as it is at that time, and holds who is animated in it until `Stop`. Event tracks are left out.
   void Evaluate();
 
   GameObject* Bound(std::string_view track) const;

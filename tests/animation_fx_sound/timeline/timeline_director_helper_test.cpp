@@ -116,6 +116,9 @@ TEST_F(TimelineScripts, PlayBackwards) {
   EXPECT_EQ(Eval("told"), "loaded ");
   EXPECT_EQ(Watch(3), "0 0 0 ");
   EXPECT_EQ(Eval("told"), "loaded start");
+  hero.GetTransform().localPosition.x = 3;
+  hero.GetComponent<Animator>()->Show();
+  EXPECT_EQ(Watch(1), "3 ") << "it has let go of him";
   Run("it:SetReverse(note('!'))");
   EXPECT_EQ(Watch(2), "6 4 ");
   Run("it:OnPlay()");

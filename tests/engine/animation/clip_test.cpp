@@ -160,6 +160,9 @@ TEST(Animation, CanBeDrivenByHand) {
   game.player_.Sample();
   EXPECT_EQ(game.rect.AnchoredPosition().x, 100);
   EXPECT_TRUE(game.player_.IsPlaying("moves"));
+  state.time = 2;
+  game.player_.Sample();
+  EXPECT_EQ(GameObject::Instantiate(game.panel).GetComponent<RectTransform>()->AnchoredPosition().x, 100) << "it is over";
 }
 
 }  // namespace

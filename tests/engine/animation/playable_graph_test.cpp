@@ -272,6 +272,11 @@ TEST(Animator, BeginsAnewWhenItIsShownAgain) {
   game.model.SetActive(true);
   game.Frames(1);
   EXPECT_EQ(game.animator.StateHash(), Animator::HashOf("fall"));
+  game.animator.SetEnabled(false);  // who drives it by hand, decides
+  game.model.SetActive(false);
+  game.model.SetActive(true);
+  EXPECT_EQ(game.arm.localPosition.y, 2);
+  EXPECT_EQ(GameObject::Instantiate(game.model).GetTransform().Find("arm")->localPosition.y, 2);
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 // Stands beside a timeline's director in an authored scene, for its buttons and events: plays, skips, and jumps to the
-// times that are marked on the track "JumpPoint". While it is active, the game runs at its speed, whatever others set.
+// times that are marked on the track "JumpPoint". While it is active, the game runs at its speed; afterwards
+// at the one that others have set.
 #pragma once
 
 #include <vector>

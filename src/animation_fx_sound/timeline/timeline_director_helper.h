@@ -71,7 +71,7 @@ class TimelineDirectorHelper : public std::enable_shared_from_this<TimelineDirec
   double GetDuration() const { return _pd ? _pd->Duration() : 0; }
   double GetCurTime() const { return _pd ? _pd->time : 0; }
 
-  // Of the timeline itself, so for all who play it. A group stands for the tracks right below it.
+  // As long as the director has this timeline, and for it alone. A group stands for the tracks right below it.
   void OnMuteOtherGroups(std::string_view groupName);
   void OnMuteGroup(std::string_view groupName, bool isMuteBack);
   void OnMuteTrack(std::string_view trackName, bool isMuteBack);
@@ -79,7 +79,7 @@ class TimelineDirectorHelper : public std::enable_shared_from_this<TimelineDirec
   void OnMuteTracksByIdx(const std::vector<int32_t>& trackIdxs);
 
   void OnDispose();
-  // Gives the timeline back: the director has it until nobody needs the resource.
+  // Gives the timeline back; the director keeps its own.
   void OnClearAsset();
   void OnDestroy();
 
@@ -92,6 +92,7 @@ class TimelineDirectorHelper : public std::enable_shared_from_this<TimelineDirec
   engine::Timeline* Asset() const { return _pd ? _pd->timeline.Get() : nullptr; }
   void Load();
   void OnLoaded(const std::string& path, engine::Object* asset);
+  void TakeOwn(const engine::Timeline& timeline);
   void Report();
   void StopBackPlay() { std::exchange(_backPlay, {}).Stop(); }
   engine::Routine BackPlay(std::shared_ptr<TimelineDirectorHelper> self, Done callback);

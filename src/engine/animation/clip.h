@@ -70,7 +70,7 @@ class Animation : public Component {
   static void Fields(auto& f) { List<&Animation::clip, &Animation::_clips, &Animation::playAutomatically>(f); }
 
   Ref<AnimationClip> clip;  // the one that plays when none is named; else the first of `clips`
-  bool playAutomatically = true;
+  bool playAutomatically = true;  // whenever it is shown, unless a script has begun something else by then
 
   // In the order in which clips were added; references stay good until one is removed.
   std::deque<AnimationState>& States();
@@ -87,12 +87,16 @@ class Animation : public Component {
   // Applies the states that play to the scene, now.
   void Sample();
 
-  void OnShown() override;
+  void OnShown() override { _isNew = true; }
   void OnEnable() override;
+  void OnDisable() override;
+  void OnCopy(Traces& traces) const override { _pose.OnCopy(traces); }
   void OnAnimate() override;
   void OnFieldsChanged() override { _areStatesKnown = false; }
 
  private:
+  void Rewind();
+
   std::vector<Ref<AnimationClip>> _clips;
   std::deque<AnimationState> _states;
   Pose _pose{*this};

@@ -1,6 +1,8 @@
 // Sources of particles. Nothing is simulated or drawn: they hold their settings, and know whether they were started.
 #pragma once
 
+#include <utility>
+
 #include "engine/graphics/renderer.h"
 #include "engine/math.h"
 
@@ -25,6 +27,11 @@ class ParticleSystem : public Renderer {
     bool enabled = false, inWorldSpace = false;
     Vector3 velocity;
   } velocityOverLifetime;
+
+  // What played when it was hidden begins anew.
+  void OnShown() override {
+    if (std::exchange(_isPlaying, false)) Play();
+  }
 
   bool IsPlaying() const { return _isPlaying; }
   // One that plays goes on.

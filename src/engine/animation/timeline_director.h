@@ -32,7 +32,7 @@ class TimelineDirector : public Component {
   }
 
   Ref<Timeline> timeline;
-  bool playOnAwake = true;  // whenever it is enabled
+  bool playOnAwake = true;  // whenever it is shown
   UpdateMode updateMode = UpdateMode::GameTime;
   WrapMode wrapMode = WrapMode::None;
   double initialTime = 0;        // where a stop leads
@@ -48,7 +48,7 @@ class TimelineDirector : public Component {
   void Stop();
   bool IsPlaying() const { return _state == State::Playing; }
   double Duration() const { return timeline ? timeline->Duration() : 0; }
-  // Shows the scene as it is at that time. Event tracks are left out.
+  // Shows the scene as it is at that time, and holds who is animated in it until `Stop`. Event tracks are left out.
   void Evaluate();
 
   GameObject* Bound(std::string_view track) const;
@@ -57,12 +57,14 @@ class TimelineDirector : public Component {
   GameObject* TargetOf(const TimelineTrack& track, const TimelineClip& clip) const;
 
   void OnCreate() override { time = initialTime; }
+  void OnShown() override { _isNew = true; }
   void OnEnable() override {
-    if (playOnAwake && timeline) Play();
+    if (std::exchange(_isNew, false) && playOnAwake && timeline) Play();
   }
   void OnAnimate() override;
-  void OnDisable() override { Stop(); }
+  void OnDisable() override;
   void OnDestroy() override { Stop(); }
+  void OnCopy(Traces& traces) const override;
 
  private:
   enum class State { Stopped, Playing, Paused };
@@ -73,9 +75,10 @@ class TimelineDirector : public Component {
 
   std::vector<Binding> _bindings;
   State _state = State::Stopped;
-  bool _areRolesChecked = false;
+  bool _areRolesChecked = false, _isNew = false;
   Ref<PlayableGraph> _graph;  // from the first clip that it shows until it stops
   std::vector<std::pair<Ref<Animator>, Ref<MixerPlayable>>> _mixers;
+  std::vector<std::pair<AnyRef, bool>> _switched;  // and whether they were on before, for copies
 };
 
 }  // namespace engine

@@ -64,6 +64,26 @@ TEST_F(ParserTest, ACharacterWithoutAnythingOfItsOwnHasTheBase) {
   EXPECT_EQ(parser.GetState(1), nullptr);
 }
 
+TEST_F(ParserTest, OfTwoValuesThatLeadFromAnyStateTheFirstInTheListWins) {
+  base.transitions = {{.toHash = 2, .conditions = {If("a", 1)}}, {.toHash = 3, .conditions = {If("b", 1)}},
+                      {.toHash = 3, .conditions = {If("hit", 1)}}};
+  base.parameters.push_back({"hit", PlayableAnimatorParameterConfig::Trigger, 0});
+  parser.Parse({}, base, girls);
+  condition.Initialize(parser.GetParameters());
+  const auto next = [&](int32_t playing) {
+    const auto* way = parser.GetReadyTransition(0, condition, playing);
+    return way ? way->toHash : 0;
+  };
+  EXPECT_EQ(next(1), 2);
+  EXPECT_EQ(next(3), 2);
+  EXPECT_EQ(next(2), 0) << "else they would take turns without end";
+  condition.SetParameterValue("hit", 1);
+  EXPECT_EQ(next(2), 3) << "a trigger leads on";
+  condition.SetParameterValue("a", 0);
+  EXPECT_EQ(next(2), 3);
+  EXPECT_EQ(next(3), 0);
+}
+
 TEST_F(ParserTest, MergesWhatACharacterHasOverTheBase) {
   PlayableAnimatorConfig own{.name = "hero", .entryHashId = 2,
                              .states = {{1, "low", "low", 4}, {2, "sprint", "sprint", 5}, {4, "fly", "fly"}},

@@ -197,6 +197,16 @@ TEST_F(PlayableAnimatorTest, ACallbackMayPlayInPlaceOfTheEntry) {
   EXPECT_EQ(game.player.Find("model"), nullptr);
 }
 
+TEST_F(PlayableAnimatorTest, ACopyPlaysThoughTheConfigurationWasStillToCome) {
+  animator.SetConfig("g_hero");
+  GameObject& copy = GameObject::Instantiate(game.model);
+  EXPECT_TRUE(game.StepUntil([&] { return copy.GetComponent<PlayableAnimator>()->IsPlaying(); }));
+  game.Step(1, Quarter);
+  EXPECT_EQ(copy.GetTransform().localPosition.x, 2);
+  for (GameObject* each : {&copy, &game.model}) each->GetComponent<PlayableAnimator>()->Clear();
+  EXPECT_EQ(game.References("clips/run"), 0);
+}
+
 TEST_F(PlayableAnimatorTest, MovesInStepsOfItsOwn) {
   Begin();
   animator.useCustomFrame = true;

@@ -116,6 +116,9 @@ TEST_F(TimelineScripts, PlayBackwards) {
   EXPECT_EQ(Eval("told"), "loaded ");
   EXPECT_EQ(Watch(3), "0 0 0 ");
   EXPECT_EQ(Eval("told"), "loaded start");
+  hero.GetTransform().localPosition.x = 3;
+  hero.GetComponent<Animator>()->Show();
+  EXPECT_EQ(Watch(1), "3 ") << "it has let go of him";
   Run("it:SetReverse(note('!'))");
   EXPECT_EQ(Watch(2), "6 4 ");
   Run("it:OnPlay()");
@@ -160,6 +163,26 @@ TEST_F(TimelineScripts, MuteTracksAndGroups) {
   EXPECT_EQ(
       muted("OnMuteTracksByIdx((function() local t = {} for i = 1, 50 do t[i] = 1 end t[51] = 3 return t end)())"),
       "x-xx");
+}
+
+TEST_F(TimelineScripts, TheNextShowHasAllTracksAgain) {
+  Load();
+  Run("it:OnMuteGroup('A')");
+  const auto mutedIn = [&](const GameObject& show) {
+    return show.GetComponent<TimelineDirector>()->timeline->FindOutput("hero")->muted;
+  };
+  EXPECT_TRUE(mutedIn(*game.player.Find("UIRoot/TimelineSystem/1")));
+  Run("next = Helper.New(2) next:LoadTimelineAsset('shows/one')");
+  EXPECT_FALSE(mutedIn(*game.player.Find("UIRoot/TimelineSystem/2")));
+  // One that a prefab brings along: the asset is the same for all.
+  auto& timeline = Assets::Create<Timeline>("shared");
+  timeline.tracks = {{"hero", TimelineTrackType::Animation}};
+  GameObject& stage = GameObject::Create("stage");
+  stage.AddComponent<TimelineDirector>().timeline = &timeline;
+  Give("stage", stage);
+  Run("Helper.New(stage):OnMuteTrack('hero')");
+  EXPECT_TRUE(mutedIn(stage));
+  EXPECT_FALSE(timeline.tracks[0].muted);
 }
 
 TEST_F(TimelineScripts, SkipTheGraphicsOfEventTracks) {
@@ -214,6 +237,53 @@ TEST(TimelineControl, JumpsSkipsAndHoldsTheSpeed) {
   game.player.clock.timeScale = 0;
   game.Frames(1);
   EXPECT_EQ(game.player.clock.timeScale, 0.5f);
+}
+
+TEST_F(TimelineScripts, LeaveNoSpeedToTheNextRun) {
+  float& speed = game.player.clock.timeScale;
+  speed = 2;
+  auto& control = GameObject::Create("control").AddComponent<TimelineControl>();
+  game.Step();
+  core::LuaScriptMgr::SafeDestroy();
+  speed = 1;  // as the application does it
+  control.SetEnabled(false);
+  EXPECT_EQ(speed, 1);
+}
+
+TEST(TimelineControl, GivesTheGameItsSpeedBack) {
+  GameFixture game;
+  float& speed = game.player.clock.timeScale;
+  const auto control = [&](float scale) {
+    auto& made = GameObject::Create("control").AddComponent<TimelineControl>();
+    made.timeScale = scale;
+    return &made;
+  };
+  const auto frame = [&] {
+    game.Frames(1);
+    return speed;
+  };
+  struct Case { const char* what; float before; std::vector<float> written; float after; };
+  for (const auto& [what, before, written, after] :
+       {Case{"nobody else", 1, {}, 1}, {"a fast fight before it", 2, {}, 2}, {"a script meanwhile", 1, {3}, 3},
+        {"a pause that the control has ended", 2, {0}, 2}, {"a pause before it", 0, {}, 1}}) {
+    SCOPED_TRACE(what);
+    speed = before;
+    TimelineControl *slow = control(0.5f), *fast = control(4);
+    EXPECT_EQ(frame(), 4);
+    for (const float scale : written) {
+      speed = scale;
+      EXPECT_EQ(frame(), 4);
+    }
+    GameObject::DestroyNow(&fast->Owner());
+    EXPECT_EQ(frame(), 0.5f);
+    slow->Owner().SetActive(false);
+    EXPECT_EQ(speed, after);
+  }
+  TimelineControl* last = control(0.5f);
+  frame();
+  speed = 0;  // a script pauses, and ends the show
+  last->SetEnabled(false);
+  EXPECT_EQ(speed, 0);
 }
 
 }  // namespace

@@ -106,6 +106,49 @@ TEST(Animation, PlaysTheFirstOfItsClipsWhenNoneIsTheUsualOne) {
   EXPECT_TRUE(door.GetComponent<Animation>()->IsPlaying("blink"));
 }
 
+TEST(Animation, BeginsAnewWhenItIsShownAgain) {
+  ClipGame game;
+  const auto again = [&](const std::function<void()>& whileHidden = [] {}) {
+    game.Frames(1, 0.5f);
+    game.panel.SetActive(false);
+    whileHidden();
+    game.panel.SetActive(true);
+    game.Frames(1, 0.25f);
+    return game.rect.AnchoredPosition().x;
+  };
+  EXPECT_EQ(again(), 25) << "the first time a clip was there";
+  EXPECT_EQ(again(), 25);
+  game.Frames(1, 5);
+  EXPECT_EQ(again(), 25) << "after its end";
+  again([&] { game.player_.Play("blink"); });
+  EXPECT_TRUE(game.player_.IsPlaying("blink") && !game.player_.IsPlaying("moves"));
+  game.player_.playAutomatically = false;
+  game.player_.Play("moves");
+  EXPECT_EQ(again(), 75) << "a script waits for its end";
+  game.player_.SetEnabled(false);
+  game.player_.SetEnabled(true);
+  game.Frames(1, 0.125f);
+  EXPECT_EQ(game.rect.AnchoredPosition().x, 87.5f);
+}
+
+TEST(Animation, IsCopiedAtRest) {
+  ClipGame game;
+  game.player_.playAutomatically = false;
+  game.rect.SetAnchoredPosition({7, 8});
+  const auto placeOfCopy = [&] {
+    return GameObject::Instantiate(game.panel).GetComponent<RectTransform>()->AnchoredPosition();
+  };
+  game.player_.Play("moves");
+  game.Frames(1, 0.5f);
+  EXPECT_EQ(game.rect.AnchoredPosition(), (Vector2{50, 8}));
+  EXPECT_EQ(placeOfCopy(), (Vector2{7, 8}));
+  game.rect.SetAnchoredPosition({9, 9});  // a script's
+  game.Frames(1, 0.25f);
+  EXPECT_EQ(placeOfCopy(), (Vector2{9, 9}));
+  game.Frames(1, 5);
+  EXPECT_EQ(placeOfCopy(), (Vector2{100, 9})) << "what a clip has done at its end stays";
+}
+
 TEST(Animation, CanBeDrivenByHand) {
   ClipGame game;
   game.player_.SetEnabled(false);
@@ -117,6 +160,9 @@ TEST(Animation, CanBeDrivenByHand) {
   game.player_.Sample();
   EXPECT_EQ(game.rect.AnchoredPosition().x, 100);
   EXPECT_TRUE(game.player_.IsPlaying("moves"));
+  state.time = 2;
+  game.player_.Sample();
+  EXPECT_EQ(GameObject::Instantiate(game.panel).GetComponent<RectTransform>()->AnchoredPosition().x, 100) << "it is over";
 }
 
 }  // namespace

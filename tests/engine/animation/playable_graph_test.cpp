@@ -133,6 +133,82 @@ TEST(PlayableGraph, MixesClipsForItsAnimatorAndLeavesThePoseWhenItStops) {
   EXPECT_FALSE(graph);
 }
 
+// A hero whose graph plays one clip after the other; asleep it wears no hat and lies at y = 5.
+struct HeroGame : ModelGame {
+  GameObject& hat = GameObject::Create("hat", &model.GetTransform());
+  const Ref<PlayableGraph> graph = &PlayableGraph::Create();
+  MixerPlayable& mixer = graph->Add<MixerPlayable>();
+
+  HeroGame() {
+    mixer.Connect(0, graph->Add<ClipPlayable>(Clip({Hold("arm", "position.x", 1)}, true)));
+    mixer.Connect(1, graph->Add<ClipPlayable>(Clip({Hold("hat", "active", 0), Hold("hat", "position.y", 5)}, true)));
+    graph->SetOutput("out", animator, mixer);
+    graph->Play();
+    Sleep(false);
+  }
+  void Sleep(bool sleeps) {
+    mixer.SetInputWeight(0, !sleeps);
+    mixer.SetInputWeight(1, sleeps);
+    Frames(2);
+  }
+};
+
+TEST(Pose, GivesBackWhatStoodThereOrWhatOthersHaveWrittenSince) {
+  HeroGame game;
+  Vector3& place = game.hat.GetTransform().localPosition;
+  for (const bool isWorn : {true, false, true}) {
+    game.hat.SetActive(isWorn);
+    place.y = isWorn ? 1 : 2;
+    game.Sleep(true);
+    EXPECT_FALSE(game.hat.ActiveSelf());
+    EXPECT_EQ(place.y, 5);
+    game.Sleep(false);
+    EXPECT_EQ(game.hat.ActiveSelf(), isWorn);
+    EXPECT_EQ(place.y, isWorn ? 1 : 2);
+    game.Sleep(true);
+    place.y = 3;
+    game.Frames(2);
+    EXPECT_EQ(place.y, 5);
+    game.Sleep(false);
+    EXPECT_EQ(place.y, 3);
+  }
+}
+
+TEST(Pose, LetsGoOfWhatSomebodyElseWears) {
+  for (const std::string_view oldOwner : {"plays", "stands", "is gone"}) {
+    SCOPED_TRACE(oldOwner);
+    HeroGame game;
+    game.hat.GetTransform().localPosition.y = 1;
+    game.Sleep(true);
+    if (oldOwner == "stands") game.graph->Stop();
+    game.hat.GetTransform().SetParent(&GameObject::Create("other").GetTransform(), false);
+    if (oldOwner == "is gone") GameObject::DestroyNow(&game.model);
+    game.Frames(2);
+    EXPECT_TRUE(game.hat.ActiveSelf());
+    EXPECT_EQ(game.hat.GetTransform().localPosition.y, 1);
+    game.hat.GetTransform().localPosition.y = 5;  // as the clip would have it
+    game.Frames(2);
+    EXPECT_EQ(game.hat.GetTransform().localPosition.y, 5);
+    EXPECT_FALSE(game.console.Has("finds no")) << "that is no fault of the clip";
+  }
+}
+
+TEST(Pose, IsNotCopied) {
+  HeroGame game;
+  game.hat.GetTransform().localPosition.y = 1;
+  game.hat.GetTransform().localRotation = Quaternion::FromEuler({0, 0, 90});
+  auto& wave = game.Clip({game.Hold("hat", "localEulerAngles.z", 10)});
+  game.mixer.Connect(2, game.graph->Add<ClipPlayable>(wave));
+  game.Sleep(true);
+  for (const GameObject* copied : {&game.hat, &game.model}) {
+    const GameObject& copy = GameObject::Instantiate(*copied);
+    const Transform& hat = copied == &game.hat ? copy.GetTransform() : *copy.GetTransform().Find("hat");
+    EXPECT_TRUE(hat.Owner().ActiveSelf());
+    EXPECT_EQ(hat.localPosition.y, 1);
+    EXPECT_NEAR(hat.LocalEulerAngles().z, 90, 1e-3f);
+  }
+}
+
 // Each hook ends something that is in use.
 struct Hostile : ScriptPlayable {
   explicit Hostile(std::function<void(Hostile&)> act) : act(std::move(act)) {}
@@ -174,6 +250,33 @@ TEST(Animator, TellsItsStateAndFollowsTriggers) {
   game.Frames(1);
   EXPECT_EQ(game.animator.StateHash(), Animator::HashOf("jump"));
   EXPECT_EQ(game.arm.localPosition.x, 2);
+}
+
+TEST(Animator, BeginsAnewWhenItIsShownAgain) {
+  ModelGame game;
+  auto &stand = game.Clip({game.Hold("arm", "position.x", 1)}), &fall = game.Clip({game.Hold("arm", "position.y", 2)});
+  game.animator.states = {{"stand", &stand}, {"fall", &fall}};
+  game.animator.Play("fall");
+  game.Frames(2);
+  game.animator.SetEnabled(false);
+  game.animator.SetEnabled(true);
+  EXPECT_EQ(game.animator.StateHash(), Animator::HashOf("fall"));
+  EXPECT_EQ(game.arm.localPosition, (Vector3{0, 2, 0}));
+  game.model.SetActive(false);
+  game.model.SetActive(true);
+  game.Frames(1);
+  EXPECT_EQ(game.animator.StateHash(), Animator::HashOf("stand"));
+  EXPECT_EQ(game.arm.localPosition, (Vector3{1, 0, 0}));
+  game.model.SetActive(false);
+  game.animator.Play("fall");
+  game.model.SetActive(true);
+  game.Frames(1);
+  EXPECT_EQ(game.animator.StateHash(), Animator::HashOf("fall"));
+  game.animator.SetEnabled(false);  // who drives it by hand, decides
+  game.model.SetActive(false);
+  game.model.SetActive(true);
+  EXPECT_EQ(game.arm.localPosition.y, 2);
+  EXPECT_EQ(GameObject::Instantiate(game.model).GetTransform().Find("arm")->localPosition.y, 2);
 }
 
 }  // namespace

@@ -65,7 +65,7 @@ void Effect::SetSpeed(float speed, bool force_update) {
   _speed = speed;
   if (!gameObject) return;
   const auto set = [&]<class T>(float T::*field) {
-    for (T* player : gameObject->GetComponentsInChildren<T>()) player->*field = speed;
+    for (T* player : gameObject->GetComponentsInChildren<T>(true)) player->*field = speed;
   };
   set(&engine::Animator::speed);
   set(&engine::ParticleSystem::simulationSpeed);

@@ -69,7 +69,6 @@ void ModelBindedEffect::OnCreate() {
                          config.effectName, config.effPath, config.parentName, Name()));
     }
   }
-  _animatorComp = Owner().GetComponentInChildren<engine::Animator>();
   for (size_t clip = 0; clip < _effects.size(); ++clip)
     ForEach(clip, [](Place, const auto& config, const auto& object) { Show(object, config.finishFrame <= 0); });
 }
@@ -99,7 +98,15 @@ void ModelBindedEffect::Destroy() {
 
 // ---- frame by frame
 
-void ModelBindedEffect::OnEnable() { _playableAnimatorComp = Owner().GetComponentInChildren<PlayableAnimator>(); }
+void ModelBindedEffect::OnEnable() {
+  _animatorComp = Owner().GetComponentInChildren<engine::Animator>();
+  _playableAnimatorComp = Owner().GetComponentInChildren<PlayableAnimator>();
+}
+
+void ModelBindedEffect::OnCopy(engine::Traces& traces) const {
+  for (const auto& [key, context] : _loadingEffects)
+    if (context) traces.Made(context->go.Get());
+}
 
 engine::AnimationClip* ModelBindedEffect::CurClip() const {
   if (_playableAnimatorComp) return _playableAnimatorComp->GetPlayClip();

@@ -32,6 +32,10 @@ class Renderer : public Drawable {
   float shadowBias = 0;
   LightProbes lightProbeUsage = LightProbes::Blend;
 
+  // Too small to be drawn. Its switch is left to everybody else, who may use it meanwhile.
+  bool isCulled = false;
+  bool IsSeenBy(const Camera& /*camera*/) const override { return !isCulled; }
+
   Material* SharedMaterial() const { return sharedMaterials.empty() ? nullptr : sharedMaterials[0].Get(); }
   void SetSharedMaterial(Material* material);
   // This renderer's own copy, made at the first call. Null when there is nothing to copy.

@@ -47,7 +47,7 @@ TEST(MiniLODGroup, PicksTheLevelByTheHeightOnTheScreen) {
   for (const auto& [height, finest, level] : cases) {
     LODGroupManager::runtimeMaxLODLevel() = finest;
     EXPECT_EQ(game.Show(height), level) << height << " " << finest;
-    EXPECT_EQ(game.renderer.Enabled(), level != -1);
+    EXPECT_EQ(!game.renderer.isCulled, level != -1);
   }
   game.camera.cullingMask = 2;
   EXPECT_EQ(game.Show(0.75f), -1);
@@ -108,10 +108,10 @@ TEST(MiniLODGroup, SwapsMeshesAndGivesThemBack) {
   // With the mesh of the last level applied.
   group.SetCullingMode(CullingMode::Disabled);
   EXPECT_EQ(game.Show(0.1f), -1);
-  EXPECT_TRUE(game.renderer.Enabled());
+  EXPECT_FALSE(game.renderer.isCulled);
   EXPECT_EQ(game.filter.mesh, coarse);
   group.SetCullingMode(CullingMode::CullingMeshes);
-  EXPECT_FALSE(game.renderer.Enabled());
+  EXPECT_TRUE(game.renderer.isCulled);
 
   // New renderers are looked for while it shows less than all.
   group.RefreshRenderer();
@@ -122,7 +122,7 @@ TEST(MiniLODGroup, SwapsMeshesAndGivesThemBack) {
 
   group.SetEnabled(false);
   EXPECT_EQ(game.filter.mesh, &game.mesh);
-  EXPECT_TRUE(game.renderer.Enabled());
+  EXPECT_FALSE(game.renderer.isCulled);
 }
 
 TEST(MiniLODGroup, ACopyKeepsTheMeshesThatBothShow) {

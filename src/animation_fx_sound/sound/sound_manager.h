@@ -37,6 +37,7 @@ class SoundManager : public std::enable_shared_from_this<SoundManager> {
   void StopSound(int32_t uid, AUDIO_CHANNEL channel, bool noReleaseItem = false);
   void ReplaySound(AUDIO_CHANNEL channel, int32_t uid);
   bool IsPlaying(AUDIO_CHANNEL channel, int32_t uid) const;
+  BaseSoundItem* FindItem(AUDIO_CHANNEL channel, int32_t uid) const;  // null when there is none
   void SetLoop(AUDIO_CHANNEL channel, int32_t uid, bool loop);
 
   void PlayEffect(const std::string& eventName, float volume = 1, bool useFMOD = true, Position position = {},
@@ -100,7 +101,6 @@ class SoundManager : public std::enable_shared_from_this<SoundManager> {
   Channel* Find(AUDIO_CHANNEL channel);
   const Channel* Find(AUDIO_CHANNEL channel) const { return const_cast<SoundManager*>(this)->Find(channel); }
   Channel* FindReady(AUDIO_CHANNEL channel) { return CanPlayEvent() ? Find(channel) : nullptr; }
-  BaseSoundItem* FindItem(AUDIO_CHANNEL channel, int32_t uid) const;
 
   bool _enableSound = true;
   std::vector<Channel> _channels;  // five, or none before `InitChannel`

@@ -2,8 +2,8 @@
 // calls only those that are overridden, so the rest cost nothing. Hooks are public for that reason.
 //
 // Order: OnCreate (when added to an active object, else at its first activation; fields are set by then), OnShown,
-// OnEnable, OnStart (before its first frame), then each frame the steps, at last OnDisable and OnDestroy. While OnDestroy
-// runs, the component still counts as alive. What a hook throws becomes an exception line on the console.
+// OnEnable, OnStart (before its first frame), then each frame the steps, at last OnDisable and OnDestroy. While
+// OnDestroy runs, the component still counts as alive. What a hook throws becomes an exception line on the console.
 //
 // When an object is shown or hidden, all below it is so before the first hook runs.
 #pragma once
@@ -88,7 +88,8 @@ class Component : public Object {
   GameObject* _owner = nullptr;
   const ComponentType* _type = nullptr;
   std::vector<RoutineHandle> _routines;  // ended ones are dropped now and then
-  bool _enabled = true, _created = false, _shown = false, _running = false, _started = false, _subscribed = false, _dying = false;
+  bool _enabled = true, _created = false, _shown = false, _running = false, _started = false, _subscribed = false,
+       _dying = false;
 };
 
 }  // namespace engine

@@ -89,7 +89,7 @@ TEST(Activity, ATreeWakesAndSleepsAsAWhole) {
   root.SetActive(false);
   EXPECT_FALSE(held.IsActiveAndEnabled());
   boss.on["enable"] = [&] {
-    hand.SetActive(false);           // before it heard that it is shown
+    hand.SetActive(false);                    // before it heard that it is shown
     sword.GetTransform().SetParent(nullptr);  // where all is active
   };
   root.SetActive(true);

@@ -152,9 +152,11 @@ void FlexchainV2::OnCopy(engine::Traces& traces) const {
       const Transform* const bone = particle.m_Transform.Get();
       if (!bone) continue;
       if (bone->localPosition == particle.m_AppliedPosition)
-        traces.Changed(*bone, [place = particle.m_TransformLocalPosition](Transform& copy) { copy.localPosition = place; });
+        traces.Changed(*bone,
+                       [place = particle.m_TransformLocalPosition](Transform& copy) { copy.localPosition = place; });
       if (bone->localRotation == particle.m_AppliedRotation)
-        traces.Changed(*bone, [turn = particle.m_TransformLocalRotation](Transform& copy) { copy.localRotation = turn; });
+        traces.Changed(*bone,
+                       [turn = particle.m_TransformLocalRotation](Transform& copy) { copy.localRotation = turn; });
     }
 }
 

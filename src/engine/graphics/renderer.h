@@ -51,6 +51,7 @@ class Renderer : public Drawable {
   const PropertyBlock* GetPropertyBlock() const { return _properties.get(); }
 
   const Material* PartMaterial(int part) const override;
+  void OnCopy(Traces& traces) const override;  // what the original does to its own materials isn't seen on copies
   void OnDestroy() override;
 
  protected:

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/graphics/renderer.h"
 #include "minigames/drawing/boards.h"
 
 namespace minigames {

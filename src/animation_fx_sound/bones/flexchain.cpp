@@ -145,6 +145,21 @@ void FlexchainV2::InitTransforms(bool isReset) {
     }
 }
 
+// As `InitTransforms` does it for the original.
+void FlexchainV2::OnCopy(engine::Traces& traces) const {
+  for (const ParticleTree& tree : _particleTrees)
+    for (const Particle& particle : tree.m_Particles) {
+      const Transform* const bone = particle.m_Transform.Get();
+      if (!bone) continue;
+      if (bone->localPosition == particle.m_AppliedPosition)
+        traces.Changed(*bone,
+                       [place = particle.m_TransformLocalPosition](Transform& copy) { copy.localPosition = place; });
+      if (bone->localRotation == particle.m_AppliedRotation)
+        traces.Changed(*bone,
+                       [turn = particle.m_TransformLocalRotation](Transform& copy) { copy.localRotation = turn; });
+    }
+}
+
 Transform& FlexchainV2::RotateLimitCheckTrans() {
   if (!rotateLimitCheckTrans) rotateLimitCheckTrans = &GetTransform();
   return *rotateLimitCheckTrans;

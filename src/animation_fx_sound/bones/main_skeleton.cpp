@@ -10,14 +10,19 @@ using engine::Transform;
 const BoneDict& MainSkeleton::skeletonBonesDict() {
   if (!_skeletonBonesDict) {
     _skeletonBonesDict.emplace();
-    for (const auto& [name, bone] : skeletonBones) _skeletonBonesDict->emplace(name, bone);
+    for (const auto& [name, bone] : skeletonBones) Note(name, bone);
   }
   return *_skeletonBonesDict;
 }
 
 void MainSkeleton::AddBoneNode(const std::string& name, Transform* boneTrans) {
   skeletonBones.push_back({name, boneTrans});
-  if (_skeletonBonesDict) _skeletonBonesDict->emplace(name, boneTrans);
+  if (_skeletonBonesDict) Note(name, boneTrans);
+}
+
+void MainSkeleton::Note(const std::string& name, const Ref<Transform>& bone) {
+  Ref<Transform>& known = (*_skeletonBonesDict)[name];
+  if (!known) known = bone;
 }
 
 bool MainSkeleton::GetBoneNode(const std::string& name, Ref<Transform>& bone) {

@@ -23,7 +23,7 @@ class MainSkeleton : public engine::Component {
   static void Fields(auto& f) { engine::List<&MainSkeleton::skeletonBoneRoot, &MainSkeleton::skeletonBones>(f); }
 
   engine::Ref<engine::Transform> skeletonBoneRoot;  // kept for content
-  std::vector<SkeletonBone> skeletonBones;          // the first one of a name counts
+  std::vector<SkeletonBone> skeletonBones;          // the first one of a name counts, as long as it is there
 
   const BoneDict& skeletonBonesDict();
   bool valid() const { return !skeletonBones.empty(); }
@@ -37,6 +37,8 @@ class MainSkeleton : public engine::Component {
   void OnFieldsChanged() override { _skeletonBonesDict.reset(); }
 
  private:
+  void Note(const std::string& name, const engine::Ref<engine::Transform>& bone);
+
   std::optional<BoneDict> _skeletonBonesDict;
 };
 

@@ -95,9 +95,6 @@ void EffectManager::OnLoadEffectAssetFinish(int32_t id, const ResLoadAndInstHelp
   }
   effect->loadInfo = load_info;  // the callback may clear the effect before `Load` returns
   effect->gameObject = object;
-  // One from the pool still lies where it was parked.
-  Transform& place = object->GetTransform();
-  if (place.Parent()) place.SetParent(nullptr, false);
   object->SetActive(true);
   if (IsLive(id, effect.get()) && effect->gameObject) effect->OnLoadFinish();
 }
@@ -124,11 +121,11 @@ void EffectManager::SetFightEffectSpeed(float speed) {
 EffectQuality EffectManager::effectQuality() { return engine::Part<QualityLevel>().level; }
 void EffectManager::SetEffectQuality(EffectQuality level) { engine::Part<QualityLevel>().level = level; }
 
-void EffectManager::SetEffectObjActiveByQualityLevel(const GameObject& go) {
+void EffectManager::SetEffectObjActiveByQualityLevel(const GameObject& go, EffectQuality level) {
   const engine::Ref<GameObject> object = &go;  // what is switched may end it
   for (int i = 0; i < 4 && object && i < object->GetTransform().ChildCount(); ++i) {
     GameObject& child = object->GetTransform().GetChild(i)->Owner();
-    if (child.Name() == std::to_string(i + 1)) child.SetActive(i < int(effectQuality()));
+    if (child.Name() == std::to_string(i + 1)) child.SetActive(i < int(level));
   }
 }
 

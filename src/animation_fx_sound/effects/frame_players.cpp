@@ -71,6 +71,7 @@ void FramePlayer_SequenceTex::Show(int frame) {
 
 bool FramePlayer_Sprite::FindGraphic() {
   _image = Owner().GetComponent<engine::UiImage>();
+  _isShown.reset();
   if (!_image) Console::Error("vdm FramePlayer_Sprite Init(  image == null");
   return bool(_image);
 }
@@ -78,7 +79,9 @@ bool FramePlayer_Sprite::FindGraphic() {
 void FramePlayer_Sprite::Show(int frame) {
   if (frame >= FrameCount()) return;
   _image->SetSprite(frame < 0 ? nullptr : spriteList[size_t(frame)].Get());
-  _image->SetColor(frame < 0 ? engine::Color{0, 0, 0, 0} : engine::Color{1, 1, 1, 1});
+  // Others may colour it as long as it is seen.
+  if (const bool isShown = frame >= 0; std::exchange(_isShown, isShown) != isShown)
+    _image->SetColor(isShown ? engine::Color{1, 1, 1, 1} : engine::Color{0, 0, 0, 0});
 }
 
 void FrameDriver::OnEnable() {

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <limits>
+#include <optional>
 #include <vector>
 
 #include "engine/ui/raw_image.h"
@@ -76,6 +77,7 @@ class FramePlayer_Sprite : public IFramePlayer {
   void Show(int frame) override;
 
   engine::Ref<engine::UiImage> _image;
+  std::optional<bool> _isShown;  // none before the first step
 };
 
 class FrameDriver : public engine::Component {

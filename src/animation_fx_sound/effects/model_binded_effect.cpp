@@ -69,7 +69,6 @@ void ModelBindedEffect::OnCreate() {
                          config.effectName, config.effPath, config.parentName, Name()));
     }
   }
-  _animatorComp = Owner().GetComponentInChildren<engine::Animator>();
 }
 
 // Out of a pool, all of them may stand in the open as the prefab has them.
@@ -104,7 +103,15 @@ void ModelBindedEffect::Destroy() {
 
 // ---- frame by frame
 
-void ModelBindedEffect::OnEnable() { _playableAnimatorComp = Owner().GetComponentInChildren<PlayableAnimator>(); }
+void ModelBindedEffect::OnEnable() {
+  _animatorComp = Owner().GetComponentInChildren<engine::Animator>();
+  _playableAnimatorComp = Owner().GetComponentInChildren<PlayableAnimator>();
+}
+
+void ModelBindedEffect::OnCopy(engine::Traces& traces) const {
+  for (const auto& [key, context] : _loadingEffects)
+    if (context) traces.Made(context->go.Get());
+}
 
 engine::AnimationClip* ModelBindedEffect::CurClip() const {
   if (_playableAnimatorComp) return _playableAnimatorComp->GetPlayClip();

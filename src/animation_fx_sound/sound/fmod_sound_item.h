@@ -21,14 +21,14 @@ class FMODSoundItem final : public BaseSoundItem, public std::enable_shared_from
   bool IsValid() const override { return _instance.IsValid(); }
   void ClearProc() override;
   void StartProc(bool replayFlag) override;
-  // The event that it plays already begins anew, unless this is a hold item; one that has stopped stays so.
+  // The event that it plays already begins anew, unless this is a hold item.
   void StartProc(const std::string& fileName, const std::string& fileExtension) override;
   void SetParamsProc(float volume, std::optional<engine::Vector3> position, bool isPitch) override;
   void SetParameterByNameProc(const std::string& name, float value) override;
   void StopProc() override { _instance.Stop(); }
   void ReleaseProc() override;
   void SetVolumeProc(float volume) override { _instance.volume = volume; }
-  void PauseProc(bool paused) override;
+  void PauseProc(bool paused) override { _instance.SetPaused(paused); }
 
  private:
   void OnBankLoaded();
@@ -40,7 +40,7 @@ class FMODSoundItem final : public BaseSoundItem, public std::enable_shared_from
   int _request = 0;  // banks that come for an earlier one come too late
   // Set before there is an instance, as a rule.
   engine::Vector3 _position;
-  bool _isPitch = false, _isPaused = false;
+  bool _isPitch = false;
 };
 
 }  // namespace animation_fx_sound

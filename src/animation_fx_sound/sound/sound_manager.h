@@ -37,6 +37,7 @@ class SoundManager : public std::enable_shared_from_this<SoundManager> {
   void StopSound(int32_t uid, AUDIO_CHANNEL channel, bool noReleaseItem = false);
   void ReplaySound(AUDIO_CHANNEL channel, int32_t uid);
   bool IsPlaying(AUDIO_CHANNEL channel, int32_t uid) const;
+  BaseSoundItem* FindItem(AUDIO_CHANNEL channel, int32_t uid) const;  // null when there is none
   void SetLoop(AUDIO_CHANNEL channel, int32_t uid, bool loop);
 
   void PlayEffect(const std::string& eventName, float volume = 1, bool useFMOD = true, Position position = {},
@@ -55,10 +56,10 @@ class SoundManager : public std::enable_shared_from_this<SoundManager> {
   void GentleMuteBGM() { GentlePauseBGM(true); }
   void GentleResetBGM() { GentlePauseBGM(false); }
 
-  void PauseAll(bool paused);
+  void PauseAll(bool paused);  // by the application; what scripts have paused stays so afterwards
   void PauseChannel(AUDIO_CHANNEL channel, bool paused);
   void StopChannel(AUDIO_CHANNEL channel);
-  // Off, it plays nothing new; hold items stop, and start again when it is on.
+  // Off, it plays nothing new; hold items stop, and those that were heard start again when it is on.
   void SetChannelOn(AUDIO_CHANNEL channel, bool state);
   bool GetChannelOnStatus(AUDIO_CHANNEL channel) const;
   void SetChannelVol(AUDIO_CHANNEL channel, float value);
@@ -100,7 +101,6 @@ class SoundManager : public std::enable_shared_from_this<SoundManager> {
   Channel* Find(AUDIO_CHANNEL channel);
   const Channel* Find(AUDIO_CHANNEL channel) const { return const_cast<SoundManager*>(this)->Find(channel); }
   Channel* FindReady(AUDIO_CHANNEL channel) { return CanPlayEvent() ? Find(channel) : nullptr; }
-  BaseSoundItem* FindItem(AUDIO_CHANNEL channel, int32_t uid) const;
 
   bool _enableSound = true;
   std::vector<Channel> _channels;  // five, or none before `InitChannel`

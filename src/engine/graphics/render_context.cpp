@@ -213,7 +213,8 @@ CullResults RenderContext::Cull(const Camera& camera) const {
 
 bool RenderContext::HasShadowCasters(const CullResults& results) const {
   return std::ranges::any_of(_drawables, [&](const Ref<Drawable>& drawable) {
-    return results.camera->Sees(drawable->Owner().Layer()) && dynamic_cast<const Renderer*>(drawable.Get());
+    const auto* renderer = dynamic_cast<const Renderer*>(drawable.Get());
+    return renderer && !renderer->isCulled && results.camera->Sees(renderer->Owner().Layer());
   });
 }
 

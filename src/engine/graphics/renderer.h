@@ -32,6 +32,10 @@ class Renderer : public Drawable {
   float shadowBias = 0;
   LightProbes lightProbeUsage = LightProbes::Blend;
 
+  // Too small to be drawn. Its switch is left to everybody else, who may use it meanwhile.
+  bool isCulled = false;
+  bool IsSeenBy(const Camera& /*camera*/) const override { return !isCulled; }
+
   Material* SharedMaterial() const { return sharedMaterials.empty() ? nullptr : sharedMaterials[0].Get(); }
   void SetSharedMaterial(Material* material);
   // This renderer's own copy, made at the first call. Null when there is nothing to copy.
@@ -47,6 +51,7 @@ class Renderer : public Drawable {
   const PropertyBlock* GetPropertyBlock() const { return _properties.get(); }
 
   const Material* PartMaterial(int part) const override;
+  void OnCopy(Traces& traces) const override;  // what the original does to its own materials isn't seen on copies
   void OnDestroy() override;
 
  protected:

@@ -36,6 +36,8 @@ class MiniLODGroup : public engine::Component {
   float size() const { return bounds.size > 0 ? bounds.size : 0; }
   engine::Vector3& localReferencePoint() { return bounds.center; }
   const std::vector<LODRenderer>& lodRenderers() const { return _lodRenderers; }
+  // Whether it shows one of this group's meshes. Who was given another one keeps it, until the group looks anew.
+  bool Dresses(const LODRenderer& renderer) const;
   int currentLOD() const { return _currentLOD; }  // -1 = too small to be seen
   CullingMode cullingMode() const { return _cullingMode; }
   void SetCullingMode(CullingMode mode);
@@ -50,7 +52,7 @@ class MiniLODGroup : public engine::Component {
   void RemoveLOD(int index);  // never the last one
   void ResetDefault();
 
-  // Looks for renderers anew.
+  // Looks for renderers anew. Those of a group below are its own.
   void RefreshRenderer();
   void RecalculateBounds();
 
@@ -61,9 +63,11 @@ class MiniLODGroup : public engine::Component {
   void SetRendererCulling(bool culled);
   void ResetRendererState();
 
-  // Builds the meshes of all coarser levels, one every other frame.
+  // Builds the meshes of all coarser levels, one every other frame in which the object is shown.
   void ScanLodGroupsMeshes(bool showProgressBar = false);
 
+  void OnCopy(engine::Traces& traces) const override;
+  void OnShown() override;
   void OnEnable() override;
   void OnDisable() override;
   void OnDestroy() override;
@@ -72,6 +76,7 @@ class MiniLODGroup : public engine::Component {
  private:
   engine::Routine ScanLodGroupsMeshesAsync();
   void SyncLevels();
+  void TakeLevelsOfContent();
 
   std::vector<LOD> _lods;
   std::vector<LODRenderer> _lodRenderers;

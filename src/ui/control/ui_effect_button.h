@@ -39,9 +39,6 @@ class UIEffectButton : public engine::Button {
   void OnPointerUp(engine::PointerEventData& eventData) override;
   void OnCopy(engine::Traces& traces) const override;
 
-  // As long as it does, whoever sizes the button by steps waits: else each would take the other's size for its own.
-  bool HoldsSize() const { return bool(_size); }
-
  private:
   void Play(bool isIn);
   void Apply(float sizeRate);

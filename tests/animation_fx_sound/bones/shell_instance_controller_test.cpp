@@ -133,6 +133,36 @@ TEST_F(Fur, OuterLayersLagBehindThePose) {
   EXPECT_FALSE(Assets::Find<Mesh>("head") || Assets::Find<Mesh>("tail") || Assets::Find<Mesh>("middle"));
 }
 
+TEST_F(Fur, GoesWithWhatWearsIt) {
+  MeshRenderer& source = Plain();
+  fur.GetTransform().SetParent(&room.GetTransform());
+  fur.SetEnabled(true);
+  game.Frames(2);
+  ASSERT_TRUE(Layer(0));
+  GameObject& copy = GameObject::Instantiate(room);
+  ASSERT_EQ(copy.GetTransform().ChildCount(), 2) << "without its fur";
+  source.isCulled = true;
+  GameObject& hall = GameObject::Create("hall");
+  cat.GetTransform().SetParent(&hall.GetTransform());
+  game.Frames(2);
+  EXPECT_FALSE(Layer(0));
+  Transform* const moved = hall.GetTransform().Find("fur_layer0");
+  ASSERT_TRUE(moved);
+  EXPECT_TRUE(moved->Owner().GetComponent<MeshRenderer>()->isCulled);
+  GameObject::DestroyNow(&cat);
+  game.Frames(1);
+  EXPECT_FALSE(moved->Owner().ActiveSelf());
+}
+
+TEST_F(Fur, ACopyOfItsModelAloneIsSeen) {
+  Plain();
+  fur.GetTransform().SetParent(nullptr);
+  room.GetTransform().SetParent(&fur.GetTransform());
+  fur.SetEnabled(true);
+  EXPECT_FALSE(cat.ActiveSelf());
+  EXPECT_TRUE(GameObject::Instantiate(cat).ActiveSelf());
+}
+
 TEST_F(Fur, SaysWhatItMisses) {
   fur.SetEnabled(true);
   game.Frames(2);

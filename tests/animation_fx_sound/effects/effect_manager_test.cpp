@@ -93,6 +93,42 @@ TEST_F(EffectManagerTest, WhatIsSetBeforeTheArrivalIsAppliedThen) {
   EXPECT_EQ(speeds("fight"), (std::vector{2.0f, 2.0f, 2.0f}));
   EXPECT_EQ(speeds("scene"), (std::vector{3.0f, 3.0f, 3.0f}));
   EXPECT_EQ(Eval("place(fight), fight.layer"), "1,1 5");
+  // What began in a slow fight isn't slow for ever.
+  Run("M:SetFightEffectSpeed(0.5) scene = make(T.Scene, V(0, 0, 0)) M:SetFightEffectSpeed(1)");
+  ASSERT_TRUE(game.StepUntil([] { return Eval("scene.gameObject ~= nil") == "true"; }));
+  EXPECT_EQ(speeds("scene"), (std::vector{1.0f, 1.0f, 1.0f}));
+}
+
+TEST_F(EffectManagerTest, ComesOutOfThePoolAsNew) {
+  const auto look = [] {
+    std::string all;
+    Object("e").Visit([&](const GameObject& object) {
+      const auto* particles = object.GetComponent<engine::ParticleSystem>();
+      const engine::Vector3 turn = object.GetTransform().LocalEulerAngles();
+      all += object.Name() + std::to_string(object.ActiveSelf()) + std::to_string(object.Layer()) + " " +
+             std::to_string(particles ? particles->sortingOrder : 0) + " " +
+             std::to_string(particles ? particles->simulationSpeed : 0) + " " +
+             std::to_string(object.GetTransform().localScale.x) + " " + std::to_string(turn.z) + "\n";
+    });
+    return all;
+  };
+  Run("e = make(T.Scene, V(0, 0, 0))");
+  ASSERT_TRUE(game.StepUntil([] { return Eval("e.gameObject ~= nil") == "true"; }));
+  const std::string fresh = look();
+  const GameObject* const object = &Object("e");
+  Run(R"(M:ClearEffect(e) FX.EffectManager.effectQuality = 1 M:SetFightEffectSpeed(3)
+    hand = Engine.GameObject.New('hand').transform hand.localScale = V(5, 5, 5)
+    e = make(T.Fight, V(0, 0, 0), hand) e:SetScale(2, 2, 2) e:SetEulerAngle(0, 0, 45) e:SetLayer(5) e:SetLayer(6)
+    e:SetSortingOrder(7) M:ClearEffect(e) M:SetFightEffectSpeed(1) e = make(T.Scene, V(0, 0, 0)))");
+  EXPECT_EQ(&Object("e"), object);
+  EXPECT_EQ(look(), fresh);
+  // Shown late, in its own speed; and it doesn't come at all for somebody who is gone.
+  Run("M:SetFightEffectSpeed(2) f = make(T.Fight, V(0, 0, 0)) f:SetActive(false) parent = Engine.GameObject.New('gone')");
+  Run("g = make(T.Fight, V(0, 0, 0), parent.transform)");
+  GameObject::DestroyNow(game.player.Find("gone"));
+  ASSERT_TRUE(game.StepUntil([] { return Eval("f.gameObject ~= nil and g.gameObject ~= nil") == "true"; }));
+  EXPECT_EQ(Object("f").GetComponent<engine::ParticleSystem>()->simulationSpeed, 2);
+  EXPECT_FALSE(Object("g").ActiveSelf());
 }
 
 TEST_F(EffectManagerTest, RefusesWhatHasNoRoomOrIsOutOfView) {

@@ -67,7 +67,10 @@ TEST_F(FramePlayers, SwapSpritesOfHiddenObjectsToo) {
     if (!image.GetSprite()) return image.GetColor().a == 0 ? -1 : -2;
     return image.GetSprite() == player.spriteList[0] ? 0 : 1;
   };
-  EXPECT_EQ(Play(5, shown), "-2 -1 0 1 1 ");
+  EXPECT_EQ(Play(3, shown), "-2 -1 0 ");
+  image.SetColor({1, 0, 0, 0.5f});  // it fades as it plays
+  EXPECT_EQ(Play(2, shown), "1 1 ");
+  EXPECT_EQ(image.GetColor().a, 0.5f);
   EXPECT_TRUE(player.IsPlaying());
   game.Frames(1, Step);
   EXPECT_FALSE(player.IsPlaying());

@@ -94,6 +94,27 @@ TEST_F(ModelEffects, ShowFromFrameToFrame) {
   EXPECT_EQ(At("rest", 12), "aura ") << "what is always shown stays";
 }
 
+TEST_F(ModelEffects, OfAClipThatDoesNotLoopAreShownOnce) {
+  datas.datas[0].effects.pop_back();
+  animator.states[0].clip->loop = false;
+  EXPECT_EQ(At("slash", 12), "glow aura ");
+  EXPECT_EQ(At("slash", 75), "aura ") << "it stands at its end";
+  EXPECT_EQ(At("slash", 12), "glow aura ") << "played again";
+}
+
+// A prefab wakes as a whole; its copies get nothing that was loaded for it.
+TEST_F(ModelEffects, FollowAnAnimatorBelowThem) {
+  GameObject& body = GameObject::Create("body");
+  model.GetTransform().SetParent(&body.GetTransform());
+  GameObject::DestroyNow(bound.Get());
+  body.SetActive(false);
+  body.AddComponent<ModelBindedEffect>([&](ModelBindedEffect& made) { made.effectData = &datas; });
+  body.SetActive(true);
+  EXPECT_EQ(At("slash", 12), "glow aura ");
+  ASSERT_TRUE(Arrives("spark"));
+  EXPECT_EQ(GameObject::Instantiate(body).GetTransform().Find("model/hand/spark", true), nullptr);
+}
+
 TEST_F(ModelEffects, AreLoadedWhenTheirClipBeginsOrAScriptAsks) {
   bound->SetEnabled(false);  // no clip begins yet
   EXPECT_EQ(Eval("bound:IsClipNameNeedLoadEffect('slash'), bound:GetNeedLoadEffectClipName('es'), "

@@ -60,6 +60,44 @@ TEST_F(SoundManagerTest, HoldItemsStayAndChannelsSwitchThem) {
   EXPECT_EQ(Eval("bell.is_finished"), "true");
 }
 
+// A line a life of some music: what is done, and whether it is heard in the end. "wait" and "phone" are no scripts' deeds.
+TEST_F(SoundManagerTest, MusicIsHeardAgainWhenItIsToBe) {
+  const struct { std::vector<std::string> deeds; bool isHeard; } lives[] = {
+      {{"M:StopBGM() play()"}, true},
+      {{"M:StopSound(5, C.MUSIC) play()"}, true},
+      {{"M:PauseBGM(true) play()"}, true},
+      {{"M:GentleMuteBGM() M:StopBGM() play()"}, true},
+      {{"M:PauseBGM(true) off() M:PauseBGM(false) on()"}, true},
+      {{"M:GentleMuteBGM() off() on()"}, false},
+      {{"M:GentleMuteBGM() off() on() M:GentleResetBGM()"}, true},
+      {{"off() on()"}, true},
+      {{"M:StopBGM() off() on()"}, false},
+      {{"off() M:StopBGM() on()"}, false},
+      {{"off() off() on() on()"}, true},
+      {{"fade()", "wait", "M:GentleMuteBGM() M:GentleResetBGM()"}, true},
+      {{"fade()", "wait", "phone"}, false},
+      {{"phone"}, true},
+      {{"M:GentleMuteBGM()", "phone"}, false},
+      {{"fade(function() M:StopBGM() end) M:PauseBGM(true)", "wait", "M:PauseBGM(false)"}, false},
+      {{"told = false fade(function() told = true end) off()", "wait", "on() if not told then play() end"}, false}};
+  Run(R"(function play() M:PlayBGM('music', 1, true, true, 5) end
+         function off() M:SetChannelOn(C.MUSIC, false) end
+         function on() M:SetChannelOn(C.MUSIC, true) end
+         function fade(done) M:StartVolFadeOut(C.MUSIC, 5, 1, done) end)");
+  for (const auto& [deeds, isHeard] : lives) {
+    Run("play()");
+    for (const std::string& deed : deeds) {
+      if (deed == "wait") game.Step(1), game.Step(1);
+      else if (deed == "phone") game.Manager().PauseAll(true), game.Manager().PauseAll(false);
+      else Run(deed);
+    }
+    const auto& music = dynamic_cast<FMODSoundItem&>(*game.Manager().FindItem(AUDIO_CHANNEL::MUSIC, 5)).instance();
+    const double before = music.Position();
+    game.Step(0.5f);
+    EXPECT_EQ(music.volume > 0 && !music.IsStopped() && music.Position() != before, isHeard) << deeds[0];
+  }
+}
+
 TEST_F(SoundManagerTest, FadesAndTellsWhenAllVolumesAreSet) {
   Run(R"(M:PlayEffect('horn', 0.5, true, nil, false, nil, 1) M:PlayEffect('music', 1, true, nil, false, nil, 2) done = ''
          M:StartVolFadeOut(C.SOUND, 9, 1, function() done = done .. 'none ' end)

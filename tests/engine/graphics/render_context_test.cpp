@@ -340,10 +340,14 @@ TEST_F(Scenery, ARenderersOwnMaterialGoesWithIt) {
   EXPECT_FALSE(shared.properties.Has("_Color"));
   EXPECT_EQ(other.SharedMaterial(), &shared);
 
-  auto& clone = GameObject::Instantiate(one.Owner());
+  // A clone has one like it: the original may change its own.
+  const Material& cloned = *GameObject::Instantiate(one.Owner()).GetComponent<SpriteRenderer>()->SharedMaterial();
+  own->SetColor("_Color", {0, 1, 0, 1});
+  EXPECT_EQ(cloned.properties.Vector("_Color").x, 1);
+
+  other.SetSharedMaterial(own.Get());
   GameObject::DestroyNow(&one.Owner());
-  EXPECT_TRUE(own) << "the clone still draws with it";
-  EXPECT_EQ(clone.GetComponent<SpriteRenderer>()->SharedMaterial(), own.Get());
+  EXPECT_TRUE(own) << "somebody was given it, and still draws with it";
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/graphics/renderer.h"
 #include "minigames/drawing/boards.h"
 
 namespace minigames {
@@ -156,6 +157,27 @@ TEST(ScreenDrawLine, AnotherCanvasGetsTheWholePicture) {
   game.Frames(1);
   shown = first;
   EXPECT_EQ(game.At({0.5f, 0.5f}), Blank) << "nothing of its old picture";
+}
+
+// Scripts hang the texture on a camera: what is near covers what is drawn later.
+TEST(ScreenDrawLine, ThingsInSpaceAreDrawnRightOnItsTexture) {
+  const Boards game;
+  engine::Geometry shape;
+  for (const float away : {5.0f, 9.0f})
+    for (const Vector2 corner : {Vector2{-99, -99}, {0, 99}, {99, -99}}) {
+      shape.positions.push_back({corner.x, corner.y, away});
+      shape.colors.push_back(away < 7 ? engine::Color{0, 1, 0, 1} : engine::Color{1, 0, 0, 1});
+    }
+  shape.parts = {{{0, 1, 2, 3, 4, 5}}};
+  auto& solid = engine::Assets::Create<engine::Material>("solid");
+  solid.renderQueue = 2000;
+  auto& thing = engine::GameObject::Create("thing");
+  thing.AddComponent<engine::MeshFilter>().mesh = &engine::Assets::Create<engine::Mesh>("thing", shape);
+  thing.AddComponent<engine::MeshRenderer>().SetSharedMaterial(&solid);
+  auto& camera = engine::GameObject::Create("camera").AddComponent<engine::Camera>();
+  camera.targetTexture = Boards::Scripts().DoString<engine::RenderTarget*>("return HomeUGC.ScreenDrawLine.CreateRT(8, 8)");
+  camera.Render();
+  EXPECT_EQ(camera.targetTexture->At(4, 4), Green);
 }
 
 }  // namespace

@@ -47,7 +47,7 @@ TEST(MiniLODGroup, PicksTheLevelByTheHeightOnTheScreen) {
   for (const auto& [height, finest, level] : cases) {
     LODGroupManager::runtimeMaxLODLevel() = finest;
     EXPECT_EQ(game.Show(height), level) << height << " " << finest;
-    EXPECT_EQ(game.renderer.Enabled(), level != -1);
+    EXPECT_EQ(!game.renderer.isCulled, level != -1);
   }
   game.camera.cullingMask = 2;
   EXPECT_EQ(game.Show(0.75f), -1);
@@ -108,10 +108,10 @@ TEST(MiniLODGroup, SwapsMeshesAndGivesThemBack) {
   // With the mesh of the last level applied.
   group.SetCullingMode(CullingMode::Disabled);
   EXPECT_EQ(game.Show(0.1f), -1);
-  EXPECT_TRUE(game.renderer.Enabled());
+  EXPECT_FALSE(game.renderer.isCulled);
   EXPECT_EQ(game.filter.mesh, coarse);
   group.SetCullingMode(CullingMode::CullingMeshes);
-  EXPECT_FALSE(game.renderer.Enabled());
+  EXPECT_TRUE(game.renderer.isCulled);
 
   // New renderers are looked for while it shows less than all.
   group.RefreshRenderer();
@@ -122,7 +122,7 @@ TEST(MiniLODGroup, SwapsMeshesAndGivesThemBack) {
 
   group.SetEnabled(false);
   EXPECT_EQ(game.filter.mesh, &game.mesh);
-  EXPECT_TRUE(game.renderer.Enabled());
+  EXPECT_FALSE(game.renderer.isCulled);
 }
 
 TEST(MiniLODGroup, ACopyKeepsTheMeshesThatBothShow) {
@@ -195,6 +195,99 @@ TEST(MiniLODGroup, LeavesOthersAlone) {
   EXPECT_EQ(shows(ignored), "ball");
   EXPECT_EQ(shows(last), "ball(LOD1-Instance)");
   EXPECT_TRUE(game.console.Errors().empty());
+}
+
+TEST(MiniLODGroup, ContentNeedsToNameLevelsOnly) {
+  LodGame game;
+  LOD coarse(0.25f);
+  coarse.percentOfVertices = 50;
+  game.object.AddComponent<MiniLODGroup>([&](MiniLODGroup& made) {
+    made.SetLODs({LOD(0.5f), coarse});
+    made.bounds.size = 3;
+  });
+  EXPECT_EQ(game.Group().size(), 3);
+  game.Frames(4);
+  EXPECT_EQ(game.Show(0.4f), 1);
+  EXPECT_EQ(game.filter.mesh->Name(), "ball(LOD1-Instance)");
+  game.Show(0.2f);
+  EXPECT_TRUE(game.renderer.isCulled);
+}
+
+// Hidden on the way, and copied meanwhile.
+TEST(MiniLODGroup, MeshesAreBuiltAsSoonAsTheObjectIsSeen) {
+  LodGame game;
+  game.object.SetActive(false);
+  MiniLODAssistant::QuickCreateLODGroup(game.object);
+  game.object.SetActive(true);
+  game.Frames(1);
+  game.object.SetActive(false);
+  GameObject& copy = GameObject::Instantiate(game.object);
+  for (GameObject* object : {&game.object, &copy}) {
+    object->SetActive(true);
+    game.Frames(4);
+    object->GetComponent<MiniLODGroup>()->UpdataState(1);
+    EXPECT_EQ(object->GetComponent<MeshFilter>()->mesh->Name(), "ball(LOD1-Instance)");
+  }
+}
+
+TEST(MiniLODGroup, ClothesMayChangeAtAnyTime) {
+  LodGame game;
+  const auto add = [&](const char* name) -> MeshRenderer& {
+    GameObject& child = GameObject::Create(name, &game.object.GetTransform());
+    child.AddComponent<MeshFilter>().mesh = &game.mesh;
+    return child.AddComponent<MeshRenderer>();
+  };
+  const auto mesh = [](const Renderer& renderer) { return renderer.Owner().GetComponent<MeshFilter>()->mesh.Get(); };
+  MeshRenderer &hat = add("hat"), &mask = add("mask");
+  hat.SetEnabled(false);
+  game.Build();
+  game.Show(0.1f);
+  hat.SetEnabled(true);
+  mask.SetEnabled(false);
+  game.Show(0.4f);
+  EXPECT_TRUE(hat.Enabled() && !hat.isCulled);
+  EXPECT_FALSE(mask.Enabled());
+
+  // A copy of a part alone is whole, and what others put on stays.
+  EXPECT_EQ(mesh(game.renderer)->Name(), "ball(LOD1-Instance)");
+  EXPECT_EQ(GameObject::Instantiate(game.object).GetComponent<MeshFilter>()->mesh, &game.mesh);
+  Mesh& coat = Assets::Create<Mesh>("coat", Ball(12));
+  game.filter.mesh = &coat;
+  for (const float height : {0.7f, 0.4f, 0.1f, 0.4f}) {
+    game.Show(height);
+    EXPECT_EQ(game.filter.mesh, &coat);
+  }
+  GameObject::DestroyNow(&hat.Owner());
+  MeshRenderer& scarf = add("scarf");
+  MiniLODAssistant::RefreshLODGroup(game.object);
+  game.Frames(12);
+  game.Show(0.7f);
+  game.Show(0.4f);
+  EXPECT_EQ(game.filter.mesh->Name(), "coat(LOD1-Instance)");
+  EXPECT_EQ(mesh(scarf)->Name(), "ball(LOD1-Instance)");
+  game.Show(0.1f);
+  EXPECT_TRUE(scarf.isCulled);
+}
+
+// A rider has a group, then his horse gets one: each shows and hides its own from then on.
+TEST(MiniLODGroup, AGroupBelowAnotherHasItsOwn) {
+  LodGame game;
+  GameObject& horse = GameObject::Create("horse", &game.object.GetTransform());
+  horse.AddComponent<MeshFilter>().mesh = &game.mesh;
+  auto& coat = horse.AddComponent<MeshRenderer>();
+  game.Build();
+  game.Show(0.4f);
+  const Mesh* const coarse = game.filter.mesh.Get();
+  auto& own = horse.AddComponent<MiniLODGroup>();
+  EXPECT_EQ(own.lodRenderers()[0].originalMesh, &game.mesh);
+  game.Show(0.7f);
+  game.Show(0.4f);
+  EXPECT_EQ(game.filter.mesh, coarse) << "it isn't built anew";
+  own.UpdataState(0);
+  game.Group().UpdataState(-1);
+  EXPECT_TRUE(game.renderer.isCulled);
+  EXPECT_FALSE(coat.isCulled);
+  EXPECT_EQ(horse.GetComponent<MeshFilter>()->mesh, &game.mesh);
 }
 
 }  // namespace

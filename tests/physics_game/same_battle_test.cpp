@@ -241,12 +241,12 @@ Seen Fight(float stepsPerFrame, int fights) {
     seen = {};
     float frames = 0;
     for (int step = 0; step < Steps; ++step) {
+      for (frames += 1 / stepsPerFrame; frames >= 1; --frames) game.Frames(1, Battle::StepTime * stepsPerFrame);
       Command(game, ground, step);
       game.Steps();
       physics::scenes::Hash bodies;
       bodies.Add(*game.Manager().GetWorld());
       seen.steps.push_back(bodies.Value());
-      for (frames += 1 / stepsPerFrame; frames >= 1; --frames) game.Frames(1, Battle::StepTime * stepsPerFrame);
     }
     physics::scenes::Hash cells;
     ground.AddTo(cells);

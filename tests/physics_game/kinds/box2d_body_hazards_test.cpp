@@ -113,6 +113,23 @@ TEST(Wind, PushesWhatIsInside) {
   EXPECT_EQ(game.Eval("#w.windState"), "0");
 }
 
+// Else it would lift the unit in its next life, wherever that is.
+TEST(Wind, LosesWhoIsTakenOutInsideAStep) {
+  Battle game;
+  Box2DBodyWind& wind = game.Add<Box2DBodyWind>(-1, {0, 0}, [](Box2DBodyWind& w) {
+    w.bodyType = BodyType::StaticBody;
+    w.fixtures = {Battle::Box(3, 3)};
+    w.fixtures[0]->isSensor = true;
+  });
+  game.Name("unit", game.Add(4, {0, 0}, Float));
+  game.Steps();
+  EXPECT_EQ(wind.WindState(), std::vector<std::int32_t>{4});
+  game.Add(5, {0, 0.5f}, Float).luaCollisionEnterFlag = true;
+  game.Run("on('Box2DCollisionEnter', function() M:UnregisterBody(unit) end)");
+  game.Steps();
+  EXPECT_EQ(wind.WindState(), std::vector<std::int32_t>{5});
+}
+
 TEST(Wind, HoldsABodyUntilItsLastFixtureLeaves) {
   Battle game;
   Box2DBodyWind& wind = game.Add<Box2DBodyWind>(-1, {0, 0}, [](Box2DBodyWind& w) {

@@ -130,6 +130,11 @@ void SetTheScene(Arena& game) {
     wind.fixtures[0]->isSensor = true;
     wind.force = 100;
   });
+  game.Put(-59, {-16, 6}, [](Box2DBody& stone) {
+    stone.gravityScale = 0;
+    stone.fixtures[0]->density = 0;
+    stone.mass = 1000;
+  });
   game.Put<Box2DBodyUnit>(1, {-10, 1}, [](Box2DBodyUnit& u) {
     u.moveImpulseFactor = 1;
     u.objType = OBJ_TYPE::Role;
@@ -217,7 +222,8 @@ void Command(Arena& game, const Ground& ground, int step) {
   // Tied and held while they move.
   if (step == 210)
     game.Add<Box2DBodyBalloon>(-92, {10, 10}, [](Box2DBodyBalloon& balloon) { balloon.jointTargetID = -90; });
-  if (step == 220) game.Add<Box2DBodyBalloon>(-93, {-9, 9}, [](Box2DBodyBalloon& b) { b.jointTargetID = -56; });
+  if (step == 220) game.Put<Box2DBodyBalloon>(-93, {-9, 9}, [](Box2DBodyBalloon& b) { b.jointTargetID = -56; });
+  if (step == 300) body(-59)->MovePosition(-8, 4, true, false);  // into the wind
 }
 
 struct Seen {
@@ -271,7 +277,7 @@ TEST(SameBattle, OnEveryPeer) {
   for (const std::uint64_t step : usual.steps) hash.Add(std::int64_t(step));
   for (const char letter : usual.events) hash.Add(letter);
   hash.Add(std::int64_t(usual.ground));
-  EXPECT_EQ(hash.Value(), 9917273956221148988u);
+  EXPECT_EQ(hash.Value(), 8336143977270187245u);
 
   struct Case {
     float stepsPerFrame;

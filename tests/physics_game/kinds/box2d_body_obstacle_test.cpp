@@ -227,12 +227,14 @@ TEST(Balloon, GivesItsTargetBackWhenTheFightEnds) {
   Battle game;
   Box2DBodyBalloon& balloon = AddBalloon(7);
   Box2DBody& load = game.Add(7, {0, 0}, Light);
+  balloon.RemoveJoint();  // too late for this fight, and not meant for the next
   game.Manager().Clear();
   EXPECT_FALSE(load.fixedRotation);
   game.Manager().Init();
   game.Manager().RegisterBody(&load);
   EXPECT_FALSE(load.GetBody()->IsFixedRotation());
   game.Manager().RegisterBody(&balloon);
+  game.Steps();
   EXPECT_TRUE(load.GetBody()->IsFixedRotation());
   // Cut loose in this fight, it is tied in the next one.
   balloon.RemoveJoint();

@@ -177,6 +177,11 @@ bool ResourcesManager::CheckResIsReady(const std::string& path, bool only_ab) co
 
 bool ResourcesManager::ResIsLoading(std::string_view path) const { return _taskDic.contains(Variant(path)); }
 
+Object* ResourcesManager::LoadedAsset(std::string_view path) const {
+  const ABNode* node = FindNode(Variant(path));
+  return node ? node->main_asset.Get() : nullptr;
+}
+
 int32_t ResourcesManager::GetTheResRef(std::string_view path) const {
   const ABNode* node = FindNode(Variant(path));
   return node ? node->ref_count : 0;

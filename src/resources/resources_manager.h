@@ -51,6 +51,8 @@ class ResourcesManager {
   // The path as it is, extension included.
   bool CheckResIsReady(const std::string& path, bool only_ab) const;
   bool ResIsLoading(std::string_view path) const;
+  // Null when it isn't there. Not counted.
+  engine::Object* LoadedAsset(std::string_view path) const;
   bool IsDependedRes(std::string_view path) const { return _resDepender.IsDependedRes(path); }
   int32_t GetTheResRef(std::string_view path) const;
 

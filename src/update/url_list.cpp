@@ -89,6 +89,7 @@ std::unique_ptr<UrlList> UrlList::FromJson(std::string_view text) {
 // Lines of a key and a value; "#1.0.0-1.9.9 green" is for a range of application versions.
 struct UrlList::Config {
   explicit Config(std::string_view text) {
+    if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);  // some editors write it
     for (std::string& line : Split(text, '\n')) {
       if (line.ends_with('\r')) line.pop_back();
       if (line.empty()) continue;

@@ -374,6 +374,25 @@ TEST_F(Binding, FrameHandlersRunThoughOneFails) {
   EXPECT_NE(failures[0].find("'Fail'"), std::string::npos);
 }
 
+// What a popup removes when it closes isn't called any more, not even later in the same frame.
+TEST_F(Binding, RemovedFrameHandlersAreNotCalledAgain) {
+  state.Run(R"(
+    log = ""
+    local function closed() log = log .. "closed " end
+    Frame.Update:Add(function()
+      log = log .. "close "
+      Frame.Update:Remove(closed)
+      Frame.Update:Add(function() log = log .. "new " end)
+    end)
+    Frame.Update:Add(closed)
+    Frame.Update:Add(closed)
+  )");
+  state.Update(1, 1);
+  EXPECT_EQ(Eval("log"), "close closed ") << "it was there twice";
+  state.Update(1, 1);
+  EXPECT_EQ(Eval("log"), "close closed close new ");
+}
+
 TEST_F(Binding, ObjectsLiveAsLongAsScriptsHoldThem) {
   const auto keep = state.Run<Function>("return function(x) kept = kept or x return rawequal(kept, x) end");
   auto guest = std::make_shared<Guest>();

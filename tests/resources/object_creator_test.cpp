@@ -63,6 +63,46 @@ TEST_F(InstancesTest, PoolsHoldReferencesForWhatWaits) {
   EXPECT_EQ(pool->PopGameObject(), nullptr);
 }
 
+// Whatever scripts did to the last one's places and parts.
+TEST(ObjectPools, HandOutInstancesAsTheirPrefabHasThem) {
+  ManagedGame game;
+  game.Install("ui/row.ab");
+  engine::BundleWriter writer("ui/row");
+  writer.Prefab("main", [](GameObject& row) {
+    row.GetTransform().localScale = {2, 2, 2};
+    row.GetTransform().localPosition = {1, 2, 3};
+    for (const char* name : {"star", "star", "mark"})
+      GameObject::Create(name, &row.GetTransform()).SetActive(name[0] == 's');
+  });
+  game.Write(game.InPackage("ui/row.ab"), writer.Bytes());
+  GameObject* prefab = nullptr;
+  game.Manager().Load("ui/row", {}, [&](Object* asset, const Any&) { prefab = dynamic_cast<GameObject*>(asset); });
+  ASSERT_TRUE(game.StepUntil([&] { return prefab != nullptr; }));
+
+  const auto look = [](const GameObject& root) {
+    std::string all;
+    root.Visit([&](const GameObject& object) {
+      const engine::Transform& place = object.GetTransform();
+      all += core::Format("{0} {1} {2} {3};", object.ActiveSelf(), place.localPosition.x, place.localScale.x,
+                          place.localRotation.z);
+    });
+    return all;
+  };
+  GameObject& row = GameObject::Instantiate(*prefab);
+  const std::string fresh = look(row);
+  const auto pool = ObjectPoolManager::GetInstance().GetPool("ui/row");
+  row.GetTransform().localScale = {};
+  for (int i = 0; i < 3; ++i) {
+    GameObject& part = row.GetTransform().GetChild(i)->Owner();
+    part.SetActive(!part.ActiveSelf());
+    part.GetTransform().localPosition.x = 9;
+  }
+  row.SetActive(false);
+  ASSERT_TRUE(pool->PushGameObject(&row, "ui/row"));
+  ASSERT_EQ(pool->PopGameObject(), &row);
+  EXPECT_EQ(look(row), fresh);
+}
+
 TEST_F(InstancesTest, CreatorsKeepToTheirBudget) {
   const auto creator = ObjectInstanceManager::GetInstance().GetCreator("test");
   std::string calls;

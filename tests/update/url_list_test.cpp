@@ -60,6 +60,7 @@ TEST(UrlList, FollowsTheServerConfiguration) {
   struct Case { const char *version, *config, *updateUrl; };
   for (const Case& c : {Case{"1.2.3", "", "http://a.com/public/{0}"},
                         {"1.2.3", "default green\r\n", "http://a.com/green/{0}"},
+                        {"1.2.3", "\xEF\xBB\xBF" "default green\n", "http://a.com/green/{0}"},
                         {"1.2.3", "#1.0.0-1.9.9 range\n1.2.3 exact\n", "http://a.com/exact/{0}"},
                         {"1.5.0", "#1.0.0-1.9.9 range\n", "http://a.com/range/{0}"},
                         {"2.0.0", "#1.0.0-1.9.9 range\n", "http://a.com/public/{0}"},

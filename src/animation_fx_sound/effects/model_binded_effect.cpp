@@ -70,6 +70,11 @@ void ModelBindedEffect::OnCreate() {
     }
   }
   _animatorComp = Owner().GetComponentInChildren<engine::Animator>();
+}
+
+// Out of a pool, all of them may stand in the open as the prefab has them.
+void ModelBindedEffect::OnShown() {
+  _curClipName.clear();
   for (size_t clip = 0; clip < _effects.size(); ++clip)
     ForEach(clip, [](Place, const auto& config, const auto& object) { Show(object, config.finishFrame <= 0); });
 }

@@ -86,6 +86,7 @@ class ModelBindedEffect : public engine::Component {
   void Destroy();
 
   void OnCreate() override;
+  void OnShown() override;
   void OnEnable() override;
   void OnFrame() override;
   void OnDestroy() override { Destroy(); }

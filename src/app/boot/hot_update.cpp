@@ -102,9 +102,8 @@ void HotUpdate::Plan() {
   const bool isConfigured = GameVersionMgrHelper::GetSingleFilesSize(_singleFilesTotalSize);
   if (UMainHelper::IsClearBBPkg(_all.pkgListSize, _singleFilesTotalSize, isConfigured, _isReleaseChanged))
     std::erase_if(_packages, [&](const Package& package) {
-      const bool isBase = package.filePath.find("up_bb_") != std::string::npos;
-      if (isBase) _all.pkgListSize -= package.byteSize;
-      return isBase;
+      if (package.IsBase()) _all.pkgListSize -= package.byteSize;
+      return package.IsBase();
     });
   _all.allFileTotalSize = _all.pkgListSize + _singleFilesTotalSize;
   _all.isShowTotalProg = isConfigured && !_packages.empty();
@@ -140,7 +139,6 @@ void HotUpdate::ShowPackage(const Package& package, int32_t index, const std::st
 
 Routine HotUpdate::Apply(const Package& package, int32_t index) {
   const std::string& name = package.filePath;
-  if (!name.starts_with("up_bb_") && !name.starts_with("up_c_")) co_return;
   _pkgBegan = _all.pkgUpdatedProg;
   const std::string file = PathUtils::upRoot() + "/" + FileUtils_ex::GetFileName(name);
   bool isComplete = FileUtils::IsFileExists(file) && float(std::abs(FileUtils::GetFileSize(file) - package.byteSize)) <

@@ -36,7 +36,10 @@ ContentLevels::ContentLevels(std::string_view text) {
 }
 
 int32_t ContentLevels::TypeOf(std::string_view path) {
-  const auto line = std::ranges::find_if(_lines, [&](const Line& line) { return path.starts_with(line.beginning); });
+  // All pictures of an atlas lie in one file, which stands for their folder.
+  const std::string folder = path.starts_with(Atlases) ? std::string(path.substr(0, path.rfind('.'))) + "/" : "";
+  const auto line = std::ranges::find_if(
+      _lines, [&](const Line& line) { return path.starts_with(line.beginning) || folder.starts_with(line.beginning); });
   if (line == _lines.end()) return 1;
   line->isUsed = true;
   // What the player streams shall not come with the highest level either.

@@ -14,6 +14,7 @@
 namespace app {
 
 inline constexpr const char* LevelsFile = "levels.txt";
+inline constexpr std::string_view Atlases = "UI/Atlas/Asset/";
 
 class ContentLevels {
  public:

@@ -23,7 +23,7 @@ struct ReleaseOptions {
   std::string baseUrl;               // where players reach the site
   std::vector<std::string> backups;  // servers with the same files, as they stand in addresses: "b.com:8080"
   std::string target = "public";
-  std::string version = "1.0.0";     // of the application that the content is for
+  std::string version = "1.0.0";  // of the application that the content is for: three parts or four, below 100
   std::optional<std::string> kernelConfig;  // without one, the published one stays
   // Who gets the target from now on, as a line of config.txt tells: a version of the application, a range such as
   // "1.3.0-1.9.9", or "default", all others. A new site leads everybody to its first target; else nothing changes.
@@ -37,6 +37,7 @@ struct ReleaseSummary {
   int changed = 0;    // files that are new or differ
   std::string package;  // name of the archive, when there is one
   bool isOffered = false;  // config.txt leads somebody to the target
+  std::vector<std::string> mistakes;  // lines of config.txt that lead to nothing
 };
 
 class ReleaseError : public std::runtime_error {
@@ -51,6 +52,10 @@ ReleaseSummary PublishRelease(const std::filesystem::path& content, const std::f
 
 // Of the application that the site's present release is for; the option's own when there is no release.
 std::string PublishedVersion(const std::filesystem::path& site, const ReleaseOptions& options);
+
+// What the target's present release has under that path.
+std::optional<std::string> PublishedFile(const std::string& path, const std::filesystem::path& site,
+                                         const ReleaseOptions& options);
 
 // Whether the boot opens that bundle, alone: other content may not be there yet.
 bool IsBootContent(std::string_view path);

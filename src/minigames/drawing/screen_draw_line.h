@@ -61,9 +61,9 @@ class ScreenDrawLine : public engine::Component {
   void DrawClearCanvasLine();
   // The last stroke, or the last line where there is no stroke.
   void Undo();
-  // Forgets the oldest strokes until no more lines are left than that; the texture keeps them.
+  // Forgets the oldest strokes until no more lines are left than that; the texture keeps them, or gets them still.
   void Trim(int32_t mostLines);
-  // Forgets them all; the texture keeps them.
+  // Forgets them all in the same way.
   void ForgetLines();
 
   const std::vector<StrokeInfo>& Strokes() const { return _strokes; }
@@ -72,8 +72,8 @@ class ScreenDrawLine : public engine::Component {
   // Another texture gets the whole picture.
   void SetTarget(engine::RenderTarget* target);
   // Brings the texture up to date. `test_type` finds out what costs time: 1 to 3 draw nothing, 4 doesn't show what it
-  // drew, 4 and 5 draw the same again in the next frame. `whole`: at once, however long it takes.
-  void DrawIncrementalToRT(int32_t test_type = 0, bool whole = false);
+  // drew, 4 and 5 draw the same again in the next frame.
+  void DrawIncrementalToRT(int32_t test_type = 0);
   void ClearRenderTexture();
   // As new, but for the settings.
   void ResetAll();
@@ -102,6 +102,7 @@ class ScreenDrawLine : public engine::Component {
   StrokeBrush Brush() const { return {isEraser, color, width}; }
   void StartAnew();
   void DropLines();
+  void DropFirst(size_t count);
   // How many times as wide and high the lines are drawn; 1 where no texture holds as much.
   int Fineness() const;
   bool HasHighResRT(int factor) const;
@@ -121,10 +122,13 @@ class ScreenDrawLine : public engine::Component {
   void AddPoint(engine::Vector2 place);
   void FlushMesh();
 
+  const Line& ToDraw(size_t i) const { return i < _leaving.size() ? _leaving[i] : _lines[i - _leaving.size()]; }
+
   std::vector<Line> _lines;
+  std::vector<Line> _leaving;        // forgotten before they were drawn: they come first
   std::vector<StrokeInfo> _strokes;  // by line
   std::optional<StrokeInfo> _openStroke;
-  size_t _drawnLines = 0;    // these are in the texture
+  size_t _drawnLines = 0;    // these are in the texture; none as long as others are leaving
   bool _startsAnew = false;  // the texture shows what is no longer there,
   bool _isHidden = false;    // and goes on showing it until the new picture, which takes several frames, is whole
   bool _hasBegun = false;

@@ -92,6 +92,16 @@ void PinBallDisplay::ShiftSorting() {
   for (auto* renderer : _board.Owner().GetComponentsInChildren<engine::Renderer>(true)) shift(*renderer);
 }
 
+void PinBallDisplay::OnCopy(engine::Traces& traces) const {
+  const auto shiftBack = [&](const auto& sorted) {
+    traces.Changed(sorted, [by = -_appliedOrder](auto& copy) { copy.sortingOrder = Sum(copy.sortingOrder, by); });
+  };
+  for (const auto* group : _board.Owner().GetComponentsInChildren<engine::SortingGroup>(true)) shiftBack(*group);
+  for (const auto* renderer : _board.Owner().GetComponentsInChildren<engine::Renderer>(true)) shiftBack(*renderer);
+  if (_gameCam && _renderMode == RenderMode::UICamera)
+    traces.Changed(*_gameCam, [](Camera& copy) { copy.SetEnabled(true); });
+}
+
 void PinBallDisplay::ApplySortingToRenderer(engine::Renderer& renderer) const {
   if (_renderMode == RenderMode::UICamera) renderer.sortingLayerName = _sortingLayerName;
 }

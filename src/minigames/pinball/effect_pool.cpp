@@ -16,8 +16,19 @@ void PinBallEffectPool::CacheFxTemplates() {
     GameObject& child = board.GetChild(i)->Owner();
     if (!child.Name().starts_with("fx_ui_pinballgame_")) continue;
     _fxTemplateByName[child.Name()] = &child;
-    child.SetActive(false);
   }
+  HideTemplates();
+}
+
+void PinBallEffectPool::HideTemplates() const {
+  for (const auto& [name, effect] : _fxTemplateByName)
+    if (effect) effect->SetActive(false);
+}
+
+void PinBallEffectPool::OnCopy(engine::Traces& traces) const {
+  for (const ActiveFxState& state : _activeFxStates) traces.Made(state.go.Get());
+  for (const auto& [name, idle] : _fxPoolByTemplateName)
+    for (const Instance& instance : idle) traces.Made(instance.Get());
 }
 
 std::string_view PinBallEffectPool::ResolveSceneFxTemplateName(std::string_view fxId) {

@@ -24,10 +24,15 @@ void PinBallTargetField::CacheShapeTemplates() {
   const engine::Transform& pool = *_game.ShapePool();
   for (int i = 0; i < pool.ChildCount(); ++i) {
     GameObject& child = pool.GetChild(i)->Owner();
-    child.SetActive(false);
     _shapeTemplateByName[child.Name()] = &child;
     if (!core::PrimitiveExtensions::Parse<int32_t>(child.Name())) _shapeTemplates.push_back(&child);
   }
+  HideTemplates();
+}
+
+void PinBallTargetField::HideTemplates() const {
+  for (const auto& [name, shape] : _shapeTemplateByName)
+    if (shape) shape->SetActive(false);
 }
 
 const GameObject* PinBallTargetField::PickTemplate(int32_t propId) const {

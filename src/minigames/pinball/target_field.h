@@ -22,6 +22,7 @@ class PinBallTargetField {
 
   // Takes the children of the pool as templates: props have numbers for names, shapes all others.
   void CacheShapeTemplates();
+  void HideTemplates() const;
   void SpawnUnitsFromData(const std::vector<UnitData>& units);
   void SpawnPropsFromData(const std::vector<PropData>& props);
   void Clear();

@@ -30,7 +30,9 @@ class WarFog : public engine::Component {
   void CreateRenderWhiteFog();
 
   void Dispose();
-  void OnEnable() override;
+  void OnLateFrame() override;
+  void OnDisable() override;
+  void OnCopy(engine::Traces& traces) const override;
   void OnDestroy() override { Dispose(); }
 
  private:
@@ -38,6 +40,7 @@ class WarFog : public engine::Component {
   void PlaceCamera(engine::Vector3 center, float height, bool isWhite);
   void DrawMask(float width, float height);
   void PublishMask() const;
+  void Withdraw() const;
 
   engine::Ref<engine::Camera> _cam;
   engine::Ref<engine::GameObject> _fogQuad;

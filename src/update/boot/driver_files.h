@@ -25,6 +25,8 @@ class DriverFiles {
   engine::Routine HandleExtractDriverVerFile();
   engine::Routine DownloadDriverVersionFile();
   engine::Routine UpdateDriverReses(float baseProg, float updateProg);
+  // Whether there is code to load, beside what is built in: a release may bring some, and the next one none.
+  bool IsCodeWanted() const;
   // The files without which nothing runs must be the server's.
   engine::Routine VerifyCritFiles();
 

@@ -67,6 +67,11 @@ struct GameUpdatePkgVerEntry final : GameVersionEntry {
         byteSize(byteSize),
         svnVersion(svnVersion) {}
 
+  // An update takes these and no others: all of a release, and what has changed since.
+  static constexpr std::string_view BaseName = "up_bb_", ChangesName = "up_c_";
+  bool IsBase() const { return filePath.starts_with(BaseName); }
+  bool HasChanges() const { return filePath.starts_with(ChangesName); }
+
   std::string filePath;  // the package's name
   int64_t byteSize;
   int32_t svnVersion;

@@ -308,16 +308,15 @@ void GameVersionMgr::CollectUpdatePkgs(std::vector<GameUpdatePkgVerEntry>& list,
   list.clear();
   listByteSize = total = 0;
   if (!_local.majorVersion || !_server.majorVersion) return;
-  const std::string basePackage = "up_bb_" + _local.majorVersion->version + "_";
+  const std::string ownRelease = std::string(GameUpdatePkgVerEntry::BaseName) + _local.majorVersion->version + "_";
   for (const auto& package : _server.packages) {
     const std::string& name = package.filePath;
     const bool isHere = package.IsTheSameVersionWith(_local.packages.Find(name));
-    if (name.find(basePackage) != name.npos) {
+    if (name.starts_with(ownRelease)) {
       total = Sum(total, package.byteSize);
       if (isHere) continue;
-    } else if (name.find("up_c_") != name.npos) {
-      // Its number stands behind the second "_".
-      const size_t start = name.find('_', name.find('_') + 1) + 1;
+    } else if (package.HasChanges()) {
+      const size_t start = GameUpdatePkgVerEntry::ChangesName.size();
       const auto number =
           PrimitiveExtensions::Parse<int64_t>(std::string_view(name).substr(start, name.find('_', start) - start));
       const auto own = PrimitiveExtensions::Parse<int64_t>(_local.majorVersion->versionA);

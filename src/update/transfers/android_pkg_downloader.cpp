@@ -5,6 +5,7 @@
 #include "core/format.h"
 #include "core/game_logger.h"
 #include "engine/json.h"
+#include "engine/limits.h"
 #include "engine/parts.h"
 #include "platform_sdk/host/device_info.h"
 #include "platform_sdk/host/native_proxy.h"
@@ -35,7 +36,7 @@ bool AndroidPkgDownloader::SetDownloadListener() {
 }
 
 bool AndroidPkgDownloader::BeginDownload(const std::string& url, const std::string& savefileName,
-                                         const std::string& saveSubDir, bool allowInternet, int64_t /*totalByteSize*/,
+                                         const std::string& saveSubDir, bool allowInternet, int64_t totalByteSize,
                                          const std::string& /*fileMD5*/) {
   if (!SetDownloadListener()) return false;
   const auto flag = [](bool value) { return value ? "true" : "false"; };
@@ -52,7 +53,9 @@ bool AndroidPkgDownloader::BeginDownload(const std::string& url, const std::stri
                                   Helper::GetDownloadFailNotiDesc()};
   for (const char* key : {"Downloading", "Finish", "FinishInfo", "Fail", "Pause", "PauseNormal", "NoWifi", "NoNetwork"})
     arguments.push_back(TPHelper::I18NGetContent(key));
-  All().pkgDownloadInfo = PkgDownloadInfo{.id = _downloadId, .allowInternet = allowInternet};
+  All().pkgDownloadInfo = PkgDownloadInfo{.id = _downloadId,
+                                          .allowInternet = allowInternet,
+                                          .mostBytes = engine::Part<engine::Limits>().FileOf(totalByteSize)};
   return Ask("SdkManager.startDownloadBBPkg", arguments,
              "[PkgDownloader] call SdkManager.startDownloadBBPkg Parms({0}) failed：{1}");
 }
@@ -64,6 +67,11 @@ PkgDownloaderStatus AndroidPkgDownloader::GetStatus() {
     return NOT_BEGIN;
   }
   PkgDownloadInfo& info = *All().pkgDownloadInfo;
+  if ((info.status == 1 || info.status == 2) && info.curSize > info.mostBytes) {
+    ToggleDownload(false);  // the application knows no other way to end it
+    info.status = 0;
+    info.failMsg = core::Format("more than {0} bytes", info.mostBytes);
+  }
   const std::string network = platform_sdk::DeviceInfo::GetNetWorkType();
   const bool mayUseNetwork = info.allowInternet || network == "WIFI";
   switch (info.status) {

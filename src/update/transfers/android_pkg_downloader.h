@@ -23,6 +23,7 @@ struct PkgDownloadInfo {
   int64_t curSize = 0, totalSize = 0;
   std::string failMsg;
   bool allowInternet = false;
+  int64_t mostBytes = 0;  // an answer without end must not fill the device
 };
 
 class AndroidPkgDownloader final : public IPkgDownloader {

@@ -60,6 +60,16 @@ struct ModelEffects : FxGame {
   Ref<ModelBindedEffect> bound;
 };
 
+TEST_F(ModelEffects, BeginAnewWhenTheModelIsShownAgain) {
+  datas.datas[0].effects.pop_back();
+  EXPECT_EQ(At("slash", 5), "aura ");
+  model.SetActive(false);
+  glow.Owner().SetActive(true);  // as its prefab has it
+  model.SetActive(true);
+  EXPECT_EQ(At("slash", 6), "aura ");
+  EXPECT_EQ(At("slash", 12), "glow aura ");
+}
+
 TEST_F(ModelEffects, ShowFromFrameToFrame) {
   EXPECT_EQ(game.console.Errors().size(), 1u);
   EXPECT_TRUE(game.console.Has(

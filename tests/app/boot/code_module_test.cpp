@@ -60,3 +60,40 @@ TEST(CodeModule, OfAReleaseRunsWhenItIsSigned) {
   play(stranger.Sign(library + "new"), "not signed");
   play("", "not signed");
 }
+
+// What the server offers decides, whatever the application has brought.
+TEST(CodeModule, ComesAndGoesWithTheReleases) {
+  const Signer author;
+  const std::string library = engine::ReadFile(GAME_CODE).value();  // an application object that starts no scripts
+  PublishedGame game;
+  const auto play = [&](const std::string& expected, const std::string& key) {
+    game.Publish();
+    PublishedGame::Start run(game, [](app::Driver& driver) { driver.isLoadDll = true; });
+    app::CodeModule::publicKey() = key;
+    EXPECT_TRUE(run.Says(expected)) << run.Question();
+    EXPECT_EQ(run.console.Errors(), std::vector<std::string>());
+  };
+  const auto bring = [&](const std::string& code) {
+    game.Write("assets/Vesk/Code/Brelmont.so", code);
+    game.Write("assets/Vesk/Code/Brelmont.signature.bin", author.Sign(code));
+  };
+  const auto takeBack = [&] { std::filesystem::remove_all(game.game / "assets"); };
+  game.Publish();
+  game.Install();
+  play("hello", author.PublicKey());
+  bring(library);
+  play("code of the game", author.PublicKey());
+  takeBack();
+  play("hello", author.PublicKey());
+
+  bring(library);
+  game.Publish();
+  game.Install();
+  std::filesystem::remove_all(game.store);
+  bring(library + "new");
+  play("code of the game", "");  // without a key its own goes on
+  takeBack();
+  play("hello", "");
+  PublishedGame::Start run(game, [](app::Driver& driver) { driver.isLoadDll = true, driver.isCheckUpdate = false; });
+  EXPECT_TRUE(run.Says("code of the game")) << "nobody has asked the server";
+}

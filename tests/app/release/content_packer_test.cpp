@@ -153,6 +153,9 @@ TEST_F(GameContent, MistakesNameFileAndPlace) {
        "assets/CharacterNew/Playable/common/base.json:2: a whole number is wanted"},
       {"CharacterNew/Playable/common/setting.json", "{\n\"configPath\": \"common/base\"}",
        "assets/CharacterNew/Playable/common/setting.json:2: there is no file common/base"},
+      {"VeskThemePark/cn/Vesk/Driver/INContent.json", "{\n\"Ok\": \"Ok\",\n}",
+       "assets/VeskThemePark/cn/Vesk/Driver/INContent.json:3: the boot can't read these texts"},
+      {"VeskThemePark/cn/Vesk/Driver/INContent.json", "\xEF\xBB\xBF{}", "none"},
   };
   Write("ui/texts.json", "{}");
   for (const auto& [file, bytes, error] : cases) {

@@ -140,7 +140,61 @@ TEST(ReleasePublisher, ChangesWhatAllTargetsShareOnlyWhenAsked) {
   EXPECT_EQ(beta("1.3.0-1.9.9"), "#1.3.0-1.9.9 beta\ndefault public\noffered");
   EXPECT_EQ(beta("1.4.0"), "1.4.0 beta\n#1.3.0-1.9.9 beta\ndefault public\noffered");
   EXPECT_EQ(beta("default"), "default beta\n1.4.0 beta\n#1.3.0-1.9.9 beta\noffered");
-  for (const char* nobody : {"1.5.0-2.0.0", "beta", "1.3.0 x", "1.3-", "#1.0-2.0"}) EXPECT_THROW(beta(nobody), ReleaseError) << nobody;
+  for (const char* nobody : {"1.5.0-2.0.0", "beta", "1.3.0 x", "1.3", "1.3-", "#1.0-2.0"}) EXPECT_THROW(beta(nobody), ReleaseError) << nobody;
+}
+
+// Single versions count before ranges.
+TEST(ReleasePublisher, ARangeLeadsTheVersionsInItToo) {
+  Publishing game;
+  game.Write("a.ab", "one");
+  PublishRelease(game.content, game.site, game.options);
+  std::ofstream(game.site / "config.txt") << "1.4.0 beta\n1.4 beta\n1.5.0 beta\n1.4.99.1 beta\nbaseUrl http://b.com\ndefault beta\n";
+  game.options.audience = "1.4.0-1.4.99";
+  PublishRelease(game.content, game.site, game.options);
+  EXPECT_EQ(game.ReadFile(game.site / "config.txt"), "#1.4.0-1.4.99 public\n1.5.0 beta\nbaseUrl http://b.com\ndefault beta\n");
+}
+
+TEST(ReleasePublisher, TellsOfLinesThatLeadToNothing) {
+  Publishing game;
+  game.Write("a.ab", "one");
+  PublishRelease(game.content, game.site, game.options);
+  const std::string good = "baseUrl http://b.com\n1.4.0 public\n#1.0-1.9 public\ndefault public\n",
+                    bad = "default  public\n1.4 public\n1.0.0-1.9.9 public\n#1.3.0 public\n1.5.0 beta\n";
+  std::ofstream(game.site / "config.txt") << "\xEF\xBB\xBF" << good << bad;
+  std::string told;
+  for (const std::string& line : PublishRelease(game.content, game.site, game.options).mistakes) told += line + "\n";
+  EXPECT_EQ(told, bad);
+}
+
+// Another one in its place would take players to a release, or to settings, that aren't theirs.
+TEST(ReleasePublisher, GoesOnOnlyWithWhatTheSiteHasLost) {
+  Publishing game;
+  game.Write("a.ab", "one");
+  game.options.version = "1.4.0";
+  PublishRelease(game.content, game.site, game.options);
+  const ReleaseOptions beta{.baseUrl = "http://a.com", .target = "beta"};
+  for (const auto& [file, text] : {std::pair("config.txt", ""), {"kernel.json", ""}, {"kernel.json", "[1"}, {"kernel.json", "[]"}}) {
+    const std::string old = game.ReadFile(game.site / file);
+    std::filesystem::remove(game.site / file);
+    if (*text) std::ofstream(game.site / file) << text;
+    EXPECT_THROW(PublishRelease(game.content, game.site, beta), ReleaseError) << file;
+    EXPECT_FALSE(fs::exists(game.site / "beta"));
+    std::ofstream(game.site / file) << old;
+  }
+  fs::remove(game.site / "config.txt");
+  fs::remove(game.site / "kernel.json");
+  const ReleaseOptions whole{.baseUrl = "http://a.com", .kernelConfig = "\xEF\xBB\xBF{}", .audience = "default"};
+  PublishRelease(game.content, game.site, whole);
+  EXPECT_EQ(game.ReadFile(game.site / "config.txt") + game.ReadFile(game.site / "kernel.json"), "default public\n{}");
+
+  // Caches keep a file under its number for good.
+  fs::remove(game.site / "public/GameVersion.txt");
+  fs::remove(game.site / "public/res/VeskThemePark/mmo/DriverVersion.txt");
+  game.Write("a.ab", "two");
+  EXPECT_EQ(PublishRelease(game.content, game.site, game.options).build, 3);
+  EXPECT_EQ(game.ReadFile(game.site / "public/res/a_1.ab"), "one");
+  fs::remove(game.site / "public/GameVersion.txt");
+  EXPECT_THROW(PublishedVersion(game.site, {}), ReleaseError);
 }
 
 TEST(ReleasePublisher, OffersThePublicTargetToWhoeverNoLineLeads) {
@@ -169,6 +223,14 @@ TEST(ReleasePublisher, TellsWhatComesLater) {
   EXPECT_EQ(publish(""), "1 1 1 1 - 1");
   EXPECT_EQ(publish("1 park/\r\n\n2 park/night/\n"), "13 23 13 1 2 2");
   EXPECT_EQ(publish("0 park/"), "3 3 6 1 0 3");
+  game.Write("UI/Atlas/Asset/Icon.ab", "all pictures of a folder");
+  game.Write("UI/Atlas/Asset/Icons.ab", "another one");
+  for (const char* atlas : {"1 UI/Atlas/Asset/Icon/", "1 UI/Atlas/Asset/Icon"}) {
+    publish(atlas);
+    const std::string list = game.ReadFile(game.site / "public/GameVersion.txt");
+    EXPECT_NE(list.find(",13\n", list.find("Icon.ab")), std::string::npos) << list;
+    EXPECT_EQ(list.find(",13\n", list.find("Icons.ab")) != list.npos, !std::string(atlas).ends_with('/')) << list;
+  }
   for (const char* mistake : {"park/", "1", "-1 park/", "1park/", "1 parks/", "1 VeskThemePark/"}) EXPECT_THROW(publish(mistake), PackError) << mistake;
 
   // Packages are for everybody.
@@ -199,7 +261,7 @@ TEST(ReleasePublisher, StaysWithTheVersionAndTakesSlashesOff) {
   game.options.baseUrl = "http://a.com/";
   game.options.backups = {"b.com/"};
   EXPECT_EQ(PublishedVersion(game.site, game.options), "1.0.0");
-  for (const char* version : {"1.1.0", "12.0.34"}) {
+  for (const char* version : {"1.1.0", "12.0.34", "0.9.1", "0.0.1", "99.2.3.4"}) {
     game.options.version = version;
     PublishRelease(game.content, game.site, game.options);
     EXPECT_EQ(PublishedVersion(game.site, {}), version);
@@ -215,12 +277,16 @@ TEST(ReleasePublisher, RefusesNamesThatListsCannotHold) {
   const Publishing game;
   for (const char* target : {"", "../up", "a b", "{0}"})
     EXPECT_THROW(PublishRelease(game.content, game.site, {.baseUrl = "http://a.com", .target = target}), ReleaseError) << target;
-  for (const char* version : {"", "new", "1..2", "1.150", "1.2.3.4.5"})
+  for (const char* version : {"", "new", "1..2", "1.3", "1.2.150", "1.02.0", "0.1.2.3", "1.2.3.4.5", "2026.1.1"})
     EXPECT_THROW(PublishRelease(game.content, game.site, {.baseUrl = "http://a.com", .version = version}), ReleaseError) << version;
   for (const char* address : {"", "httpfoo", "http://", "ftp://a.com", "http://a.com/ b", "http://a.com/{0}"})
     EXPECT_THROW(PublishRelease(game.content, game.site, {.baseUrl = address}), ReleaseError) << address;
   for (const char* backup : {"", "http://b.com", "b.com|c.com"})
     EXPECT_THROW(PublishRelease(game.content, game.site, {.baseUrl = "http://a.com", .backups = {backup}}), ReleaseError) << backup;
-  game.Write("a,b.ab", "one");
-  EXPECT_THROW(PublishRelease(game.content, game.site, game.options), ReleaseError);
+  for (const char c : std::string(",#%?{}\\\n")) {
+    const std::string name = std::string("a") + c + "b.ab";
+    game.Write(name, "one");
+    EXPECT_THROW(PublishRelease(game.content, game.site, game.options), ReleaseError) << name;
+    fs::remove(game.content / name);
+  }
 }

@@ -123,9 +123,7 @@ TEST(ScreenDrawLine, SpreadsManyLinesOverFrames) {
     const engine::Image begun = game.Picture(), first = settled();
     EXPECT_FALSE(begun == first);
     draw(40);
-    game.lines.DrawIncrementalToRT(0, true);
-    const engine::Image second = game.Picture();
-    EXPECT_TRUE(settled() == second) << "asked for at once";
+    const engine::Image second = settled();
 
     for (int i = 0; i < 40; ++i) game.lines.Undo();
     EXPECT_TRUE(game.Picture() == second) << "until the new picture is whole";
@@ -133,9 +131,16 @@ TEST(ScreenDrawLine, SpreadsManyLinesOverFrames) {
     game.lines.Undo();
     game.Frames(1);
     game.Run("mine:ClearAllStrokes()");
-    const engine::Image left = game.Picture();
-    EXPECT_FALSE(left == first);
-    EXPECT_TRUE(settled() == left) << "the pixels stay";
+    EXPECT_EQ(game.lines.LineCount(), 0u);
+    const engine::Image left = settled();
+    EXPECT_FALSE(left == first || left == engine::Image(700, 700, Blank)) << "the pixels stay";
+
+    // Forgotten before they were drawn.
+    draw(0);
+    game.lines.Trim(0);
+    EXPECT_EQ(game.lines.LineCount(), 0u);
+    EXPECT_FALSE(game.Picture() == first) << "not all at once";
+    EXPECT_TRUE(settled() == first);
   }
 }
 

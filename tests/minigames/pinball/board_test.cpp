@@ -293,6 +293,29 @@ TEST(PinballDisplay, FollowsTheFingerInEachMode) {
   EXPECT_NEAR(board.game->Display().GetGameWidthScreenPixels(), 300, 0.1);
 }
 
+// A copy in the middle of a round is a board without a stage.
+TEST(PinballDisplay, ACopyIsAsTheBoardWasAtFirst) {
+  PinballBoard board;
+  auto& canvas = engine::GameObject::Create("canvas").AddComponent<engine::Canvas>();
+  canvas.renderMode = engine::CanvasMode::Camera;
+  canvas.worldCamera = &board.camera;
+  auto& area = engine::GameObject::Create("area", &canvas.GetTransform()).AddComponent<engine::RectTransform>();
+  const auto look = [](const engine::GameObject& root) {
+    std::string all;
+    root.Visit([&](const engine::GameObject& object) {
+      const auto* renderer = object.GetComponent<engine::Renderer>();
+      all += object.Name() + std::to_string(renderer ? renderer->sortingOrder : 0) + " ";
+    });
+    return all.substr(all.find(' '));
+  };
+  const std::string fresh = look(board.game->Owner());
+  board.game->SetupUICameraMode(&area);
+  board.game->SetSortingOrderBase(20);
+  board.Begin("{initial_units = {{x = 0.1, y = 0.9, hp = 9}}, initial_props = {{prop_id = 1, x = 0.5, y = 0.5}}}");
+  board.game->PlayDeathFx("fx_ball_die", {});
+  EXPECT_EQ(look(engine::GameObject::Instantiate(board.game->Owner())), fresh);
+}
+
 TEST(PinballDisplay, MapsThePictureOnAnElementOfTheScreen) {
   PinballBoard board;
   auto& camera = engine::GameObject::Create("camera", &board.game->GetTransform()).AddComponent<engine::Camera>();

@@ -112,6 +112,40 @@ TEST(RawImageSetter, TellsPicturesOfOneNameApart) {
   }
 }
 
+// Three rows are seen; each shows the next face, or goes and a new one comes. The atlas has room for nine.
+TEST(RawImageSetter, HoldsOnlyTheFacesThatAreSeen) {
+  SetterGame game;
+  std::vector<engine::Ref<engine::RawImage>> rows{&game.a, &game.b, &game.c};
+  for (int face = 0; face < 40; ++face) {
+    auto& row = rows[size_t(face) % 3];
+    if (face % 2) {
+      GameObject::DestroyNow(&row->Owner());
+      row = &game.Element("row");
+    }
+    const engine::Color32 colour{uint8_t(face + 1), 0, 0};
+    row->texture = &game.Texture("face", 16, 16, colour);
+    ASSERT_TRUE(game.setter.AddSprite(row.Get())) << face;
+    EXPECT_TRUE(game.InAtlas(*row));
+    EXPECT_EQ(game.Shown(*row), colour);
+  }
+  EXPECT_TRUE(game.console.Errors().empty());
+}
+
+// Its place in the atlas would be somebody else's soon.
+TEST(RawImageSetter, CopiedRowsShowTheirOwnPicture) {
+  SetterGame game;
+  for (auto* row : {&game.a, &game.b}) {
+    row->GetTransform().SetParent(&game.setter.GetTransform());
+    game.setter.AddSprite(row);
+  }
+  auto& row = *GameObject::Instantiate(game.a.Owner(), &game.setter.GetTransform()).GetComponent<engine::RawImage>();
+  const auto all = GameObject::Instantiate(game.setter.Owner()).GetComponentsInChildren<engine::RawImage>();
+  GameObject::DestroyNow(&game.setter);
+  EXPECT_EQ(game.Shown(row), game.Red);
+  EXPECT_EQ(game.Shown(*all.at(1)), game.Green);
+  EXPECT_EQ(row.UvRect(), (Rect{0, 0, 1, 1}));
+}
+
 TEST(RawImageSetter, TellsWhatFoundNoRoom) {
   SetterGame game;
   auto& setter = game.setter;

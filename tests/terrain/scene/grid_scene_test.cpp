@@ -191,6 +191,20 @@ TEST_F(GridScene, UrgentTilesComeFirstAndEachCallbackOnce) {
   EXPECT_EQ(heard, std::vector<std::string>{"end 0 1 2"});
 }
 
+// Scripts add a camera component at each visit, and wait for the last tile.
+TEST_F(GridScene, TellsAtEachVisitThatAllIsThere) {
+  MoveTo(1.2f, 1.2f);
+  for (int visit = 0; visit < 3; ++visit) {
+    int heard = 0;
+    cam = &cam->Owner().AddComponent<GridCam>();
+    cam->SetCallback({}, [&] { ++heard; });
+    Show();
+    EXPECT_FALSE(Settle().empty());
+    EXPECT_EQ(heard, 1) << visit;
+    ctrl.Destroy();
+  }
+}
+
 TEST_F(GridScene, StreamsAgainAfterItsEnd) {
   EXPECT_FALSE(ctrl.SetGridMapDataAsset(&asset));
   EXPECT_TRUE(game.console.Has("vdm GridSceneCtrl CheckEnv sceneRootTrans == null"));

@@ -79,6 +79,28 @@ TEST_F(FogTest, ReusesWhatFits) {
   EXPECT_FALSE(last);
 }
 
+// The home scene's fog stands, or is hidden, while a fight has its own.
+TEST_F(FogTest, ShowsItsMaskAgainAfterAFightWithAnother) {
+  fog.CreateRenderFog();
+  const Texture* const own = Mask();
+  for (const bool isHidden : {false, true})
+    for (const bool isDestroyed : {false, true}) {
+      fog.Owner().SetActive(!isHidden);
+      auto& fight = GameObject::Create("fight").AddComponent<WarFog>();
+      fight.InitFog(0, 0, 4, 4, 2);
+      game.Frames(2);
+      EXPECT_NE(Mask(), own);
+      if (isDestroyed) GameObject::Destroy(&fight.Owner());
+      else fight.Owner().SetActive(false);
+      fog.Owner().SetActive(true);
+      game.Frames(2);
+      EXPECT_EQ(Mask(), own) << isHidden << isDestroyed;
+      EXPECT_EQ(Area(), (Vector4{-8, 8, -13.5f, 13.5f}));
+    }
+  const GameObject& copy = GameObject::Instantiate(fog.Owner());
+  EXPECT_EQ(copy.GetTransform().ChildCount(), 0) << "its camera would draw on the original's mask";
+}
+
 TEST_F(FogTest, LeavesTheNextScenesFogAlone) {
   fog.CreateRenderFog();
   GameObject::Create("next").AddComponent<WarFog>().InitFog(0, 0, 4, 4, 2);

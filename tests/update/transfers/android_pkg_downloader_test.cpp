@@ -65,6 +65,17 @@ TEST(AndroidPkgDownloader, DownloadsOnlyWhereTheUserAllows) {
   EXPECT_EQ(engine::ReadFile(game.player.options.persistentPath / "updatePackage/up.dlt6"), std::string(200000, 'x'));
 }
 
+// The list says how large it is, and may be a little wrong.
+TEST(AndroidPkgDownloader, EndsAnAnswerWithoutEnd) {
+  PackageGame game;
+  game.server.Put("up \"1\".zip", std::string(8 << 20, 'x'));
+  game.server.Stall("up \"1\".zip", 1, 4 << 20);
+  EXPECT_TRUE(game.Begin());
+  EXPECT_TRUE(game.Reaches(FAIL));
+  EXPECT_NE(game.downloader.GetFailMsg().find("more than"), std::string::npos);
+  EXPECT_TRUE(game.UntilReal([&] { return game.server.OpenConnections() == 0; })) << "nothing more is written";
+}
+
 TEST(AndroidPkgDownloader, TakesOnlyReportsOfTheLatestDownload) {
   PackageGame game;
   const auto report = [](const char* json) { return AndroidPkgDownloader::SetPkgDownloadInfo(json); };

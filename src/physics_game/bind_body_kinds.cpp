@@ -31,9 +31,9 @@ void BindBodyKinds(lua::Registry& r) {
   r.cls<Snowball, Box2DBodyObstacle>()
       .members<&Snowball::enableSnowball, &Snowball::scalePerMeter, &Snowball::massPerMeter, &Snowball::maxScale,
                &Snowball::maxMass, &Snowball::maxDistance, &Snowball::roundDistanceLimit,
-               &Snowball::colliderUpdateThreshold, &Snowball::cfgID, &Snowball::showDiameterUI,
-               &Snowball::pushImpulseFactor, &Snowball::bulletHitHorizontalFactor,
-               &Snowball::bulletHitMaxVerticalSpeed>()
+               &Snowball::colliderUpdateThreshold, &Snowball::showDiameterUI, &Snowball::pushImpulseFactor,
+               &Snowball::bulletHitHorizontalFactor, &Snowball::bulletHitMaxVerticalSpeed>()
+      .prop<&Snowball::CfgID, [](Snowball& self, std::int32_t id) { self.cfgID = id; }>("cfgID")
       .prop<&Snowball::TotalDistance>("TotalDistance")
       .prop<&Snowball::CurrentScale>("CurrentScale")
       .prop<&Snowball::CurrentMass>("CurrentMass")

@@ -137,7 +137,7 @@ std::unique_ptr<physics::Shape> Box2DBody::CreateShapeFromConfig(const FixturePo
 }
 
 void Box2DBody::RecalculateMass() {
-  if (body && bodyType == BodyType::DynamicBody && !_hasNonZeroDensity) body->SetMassData({.Mass = mass});
+  if (body && !_hasNonZeroDensity) body->SetMassData({.Mass = mass});
 }
 
 void Box2DBody::SetMass(float value) {

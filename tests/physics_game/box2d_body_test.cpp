@@ -7,6 +7,7 @@
 #include "physics_game/battle.h"
 #include "physics_game/kinds/box2d_body_balloon.h"
 #include "physics_game/scene_helpers.h"
+#include "resources/object_pool.h"
 
 namespace physics_game {
 namespace {
@@ -141,6 +142,22 @@ TEST(Box2DBody, GoesASecondAfterItsEnd) {
   game.Frames(1);
   EXPECT_FALSE(body);
   EXPECT_EQ(game.Eval("M:GetWorldBodyCount(), M:GetRegisteredBodyCount()"), "0 0");
+}
+
+// Whoever goes is no wall for those who come in the same frame.
+TEST(Box2DBody, LeavesTheWorldAtOnce) {
+  for (const char* end : {"M:UnregisterBody(body)", "body.gameObject:Destroy()", "park()"}) {
+    SCOPED_TRACE(end);
+    Battle game;
+    Box2DBody& body = game.Add(1, {0, 0});
+    game.Name("body", body);
+    core::EventDispatcher::AddEventListener(
+        "park", engine::Callback<void()>([object = &body.Owner()] {
+          resources::ObjectPoolManager::GetInstance().GetPool("crate", false)->PushGameObject(object, "crate");
+        }));
+    game.Run("function park() E.TriggerEvent('park') end " + std::string(end));
+    EXPECT_EQ(game.Eval("M:GetWorldBodyCount(), M:GetRegisteredBodyCount(), M:GetBodyComponentByID(1)"), "0 0 nil");
+  }
 }
 
 // Its last hook never runs, but the body must go all the same, and nobody may wait for it.

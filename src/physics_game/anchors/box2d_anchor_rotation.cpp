@@ -16,7 +16,7 @@ FP AngleOf(FVector2 offset) { return FMath::Atan2(offset.Y, offset.X) * FMath::R
 }  // namespace
 
 void Box2DAnchorRotation::Initialize() {
-  initialPosition = ObjectPosition();
+  TakeInitialPosition();
   CalculateWorldAnchorPoint();
   const FVector2 offset = ObjectPosition() - worldAnchorPoint;
   _currentAngle = _targetAngle = AngleOf(offset);
@@ -33,21 +33,21 @@ void Box2DAnchorRotation::CalculateWorldAnchorPoint() {
 }
 
 void Box2DAnchorRotation::Step(FP stepTime) {
-  if (!isInitialized || !_needsRotationUpdate) return;
+  if (!isInitialized || !_command.needsRotationUpdate) return;
   UpdateRotation(stepTime);
   UpdatePosition();
-  if (FP::Abs(rotationSpeed) > Tolerance || FP::Abs(_currentAngle - _targetAngle) > Tolerance) return;
-  _needsRotationUpdate = false;
+  if (FP::Abs(Speed()) > Tolerance || FP::Abs(_currentAngle - _targetAngle) > Tolerance) return;
+  _command.needsRotationUpdate = false;
   RestObject();
 }
 
 void Box2DAnchorRotation::UpdateRotation(FP stepTime) {
-  if (FP::Abs(rotationSpeed) > Tolerance) {
-    _targetAngle += rotationSpeed * stepTime;
-    const bool isPast =
-        rotationSpeed > FP::Zero ? _targetAngle >= _relativeTargetAngle : _targetAngle <= _relativeTargetAngle;
-    if (_isRelativeRotation && isPast) {
-      _targetAngle = _relativeTargetAngle;
+  if (FP::Abs(Speed()) > Tolerance) {
+    _targetAngle += Speed() * stepTime;
+    const bool isPast = Speed() > FP::Zero ? _targetAngle >= _command.relativeTargetAngle
+                                           : _targetAngle <= _command.relativeTargetAngle;
+    if (_command.isRelativeRotation && isPast) {
+      _targetAngle = _command.relativeTargetAngle;
       EndTurn();
     }
     if (enableAngleLimits) {
@@ -62,14 +62,14 @@ void Box2DAnchorRotation::UpdatePosition() {
   const FVector2 place = PlaceOnCircle();
   if (FVector2::Distance(ObjectPosition(), place) > Tolerance) {
     PlaceObject(place);
-    _isRotating = true;
+    _command.isRotating = true;
   } else {
     RestObject();
   }
 }
 
 void Box2DAnchorRotation::RestObject() {
-  if (std::exchange(_isRotating, false)) OnRotationStopped();
+  if (std::exchange(_command.isRotating, false)) OnRotationStopped();
 }
 
 FVector2 Box2DAnchorRotation::PlaceOnCircle() const {
@@ -88,8 +88,8 @@ void Box2DAnchorRotation::TurnObject() {
 }
 
 void Box2DAnchorRotation::EndTurn() {
-  _isRelativeRotation = false;
-  rotationSpeed = FP::Zero;
+  _command.isRelativeRotation = false;
+  _command.speed = FP::Zero;
 }
 
 FP Box2DAnchorRotation::Limited(FP angle) const {
@@ -104,14 +104,14 @@ FP Box2DAnchorRotation::LerpAngleFP(FP from, FP to, FP t) {
 }
 
 void Box2DAnchorRotation::SetRotationSpeed(FP speed) {
-  rotationSpeed = speed;
-  if (FP::Abs(speed) > Tolerance) _needsRotationUpdate = true;
+  _command.speed = speed;
+  if (FP::Abs(speed) > Tolerance) _command.needsRotationUpdate = true;
 }
 
 void Box2DAnchorRotation::SetTargetAngle(FP angle) {
-  rotationSpeed = FP::Zero;
+  _command.speed = FP::Zero;
   _targetAngle = Limited(angle);
-  _needsRotationUpdate = true;
+  _command.needsRotationUpdate = true;
 }
 
 void Box2DAnchorRotation::SetAngleLimits(bool enable, FP min, FP max) {
@@ -133,11 +133,11 @@ void Box2DAnchorRotation::RotateByAngleWithSpeed(FP delta, FP speed) {
   const FP end = Limited(_currentAngle + delta);
   if (enableAngleLimits) delta = end - _currentAngle;
   if (FP::Abs(delta) < Tolerance) return EndTurn();
-  _isRelativeRotation = true;
-  _relativeTargetAngle = end;
-  rotationSpeed = delta > FP::Zero ? speed : -speed;
+  _command.isRelativeRotation = true;
+  _command.relativeTargetAngle = end;
+  _command.speed = delta > FP::Zero ? speed : -speed;
   _targetAngle = _currentAngle;
-  _needsRotationUpdate = true;
+  _command.needsRotationUpdate = true;
 }
 
 void Box2DAnchorRotation::SetFixedDistance(FP distance) {
@@ -147,8 +147,8 @@ void Box2DAnchorRotation::SetFixedDistance(FP distance) {
 
 void Box2DAnchorRotation::StopRotation() {
   _targetAngle = _currentAngle;
-  rotationSpeed = FP::Zero;
-  _needsRotationUpdate = true;
+  _command.speed = FP::Zero;
+  _command.needsRotationUpdate = true;
 }
 
 void Box2DAnchorRotation::ResetToInitial() {

@@ -18,22 +18,23 @@ class Box2DAnchorTranslation : public Box2DAnchor {
   bool enableMovementLimits = false;
   FVector2 minPosition{-10, -10}, maxPosition{10, 10};
 
-  // Only the first registration looks where the object stands.
+  // Stands still until a command comes.
   void Initialize() override;
+  void Rest() override { _command = {}; }
   void Step(FP stepTime) override;
 
   void SetMoveSpeed(FP speed) { moveSpeed = physics::FMath::Max(FP::Zero, speed); }
   void MoveToPosition(FP x, FP y);
   void MoveToPositionImmediate(FP x, FP y);
   // From the present target, so that several add up; the other two start from the present place.
-  void MoveByDistance(FP x, FP y) { MoveToPosition(_targetPosition.X + x, _targetPosition.Y + y); }
+  void MoveByDistance(FP x, FP y);
   // The speed must be positive.
   void MoveByDistanceWithSpeed(FP x, FP y, FP speed);
-  void MoveByDistanceImmediate(FP x, FP y) { MoveToPositionImmediate(_currentPosition.X + x, _currentPosition.Y + y); }
+  void MoveByDistanceImmediate(FP x, FP y);
   void SetPositionLimits(bool enable, FP minX, FP minY, FP maxX, FP maxY);
-  void StopMovement() { Head(_currentPosition); }
+  void StopMovement();
   void ResetToInitial();
-  void RequestMovementUpdate() { _needsMovementUpdate = true; }
+  void RequestMovementUpdate() { _command.needsMovementUpdate = true; }
 
   FVector2 GetCurrentPosition() const { return _currentPosition; }
   FVector2 GetTargetPosition() const { return _targetPosition; }
@@ -43,17 +44,18 @@ class Box2DAnchorTranslation : public Box2DAnchor {
  private:
   FVector2 Limited(FVector2 place) const;
   void Head(FVector2 place);
-  void StartHere();
+  void TakeUp();
   void UpdateMovement(FP stepTime);
   void EndMove();
-  void PlaceObject();
 
   FVector2 _currentPosition, _targetPosition;
-  FVector2 _moveVelocity;             // of the target itself, in moves at a speed
-  FVector2 _lastPosition;             // where the object was put last
-  bool _needsMovementUpdate = false;  // steps do nothing without it
-  bool _isRelativeMovement = false;
-  FVector2 _relativeFinalPosition;
+  struct Command {
+    FVector2 moveVelocity;             // of the target itself, in moves at a speed
+    bool needsMovementUpdate = false;  // steps do nothing without it
+    bool isRelativeMovement = false;
+    FVector2 relativeFinalPosition;
+  };
+  Command _command;
 };
 
 }  // namespace physics_game

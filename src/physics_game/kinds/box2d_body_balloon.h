@@ -39,26 +39,30 @@ class Box2DBodyBalloon : public Box2DBodyObstacle {
   // At the next step. False when there is none.
   bool RemoveJoint();
 
-  void InitializeBody(physics::World& world) override;
-  void OnCreate() override;
-  void DestroyBody() override;
+  void OnShown() override;
+  void BeginAnew() override;
+  void LetGoOfOthers() override;
   void Step(FP stepTime) override;
   void DestroySelf() override;
   void Die() override;
-  bool CheckWaiting() const override { return jointTargetID != 0 && !_joint; }
+  bool CheckWaiting() const override { return jointTargetID != 0 && !_life.joint; }
   bool TryPrepareWaiting() override;
 
  private:
   bool CreateJoint();
   bool IsTargetThere() const;
   void TryRawRemoveJoint();
+  void Untie();
   void UpdateBalloonPhysics();
 
-  std::shared_ptr<physics::Joint> _joint;
-  engine::Ref<Box2DBody> _jointTarget;
-  bool _targetInitFixRotation = false;  // what the target gets back
-  bool _waitDestroyJoint = false;
-  bool _isNextNamed = false;  // while the old target was still tied
+  struct Life {
+    std::shared_ptr<physics::Joint> joint;
+    engine::Ref<Box2DBody> jointTarget;
+    bool targetInitFixRotation = false;  // what the target gets back
+    bool waitDestroyJoint = false;
+    std::int32_t lostTargetID = 0;  // whom it let go by itself
+  };
+  Life _life;
 };
 
 }  // namespace physics_game

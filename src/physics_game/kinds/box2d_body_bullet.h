@@ -53,7 +53,7 @@ class Box2DBodyBullet : public Box2DBody {
   void SetBoomParameters(std::int32_t radius, std::int32_t force, std::int32_t damageFactor);
 
   void OnCreate() override;
-  void InitializeBody(physics::World& world) override;
+  void BeginAnew() override;
   // With `asMove` it flies there during the next step, else it is there at once.
   bool MovePosition(float valX, float valY, bool ignoreCCD, bool asMove) override;
   FP CalCurKE() const override;
@@ -65,7 +65,10 @@ class Box2DBodyBullet : public Box2DBody {
 
   std::set<OBJ_TYPE> _ignoreTypes;
   std::set<std::int32_t> _ignoreObjIDs;
-  FVector2 _curVelocity;  // as last moved
+  struct Life {
+    FVector2 curVelocity;  // as last moved
+  };
+  Life _life;
 };
 
 }  // namespace physics_game

@@ -31,16 +31,19 @@ class Box2DBodyChain : public Box2DBody {
   FVector2 railOffset{0, 6};  // from the object to the last joint; the chain is laid out that way
 
   void OnCreate() override;
+  void OnShown() override;
   void OnStart() override { InitializeLineRenderers(); }
+  void OnCopy(engine::Traces& traces) const override;
   void OnFrame() override { UpdateChainVisualization(); }
   void OnDestroy() override;
   void Step(FP stepTime) override;
+  void BeginAnew() override;
   void InitializeBody(physics::World& world) override;
-  bool CheckWaiting() const override { return !_headLinked || !_railLinked; }
+  bool CheckWaiting() const override { return !_life.headLinked || !_life.railLinked; }
   bool TryPrepareWaiting() override { return TryCreateLinks(); }
   void HandleCollisionEnter(Box2DBody* other, physics::Contact& contact, const Box2DCollisionInfo& info) override;
 
-  bool IsChainCreated() const { return _chainCreated; }
+  bool IsChainCreated() const { return _life.chainCreated; }
   void ClearChain();
 
  private:
@@ -59,12 +62,15 @@ class Box2DBodyChain : public Box2DBody {
   void ClearLineRenderers();
   void UpdateChainVisualization();
 
-  bool _chainCreated = false;
-  bool _headLinked = false, _railLinked = false;
-  FVector2 _startPosition;
-  std::vector<Segment> _waitToDel;                        // hit by a bullet
-  std::vector<std::vector<Segment>> _continuousSegments;  // the runs; together they are `bodies`
-  std::vector<engine::Ref<engine::LineRenderer>> _lineRenderers;  // one for each run
+  struct Life {
+    bool chainCreated = false;
+    bool headLinked = false, railLinked = false;
+    FVector2 startPosition;
+    std::vector<Segment> waitToDel;                        // hit by a bullet
+    std::vector<std::vector<Segment>> continuousSegments;  // the runs; together they are `bodies`
+  };
+  Life _life;
+  std::vector<engine::Ref<engine::LineRenderer>> _lineRenderers;  // the object's own, and copies for further runs
 };
 
 }  // namespace physics_game

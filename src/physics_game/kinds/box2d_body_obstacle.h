@@ -36,6 +36,8 @@ class Box2DBodyObstacle : public Box2DBody {
   CollisionCategory boomCollidesWith = CollisionCategory::AllExceptBulletLandWind;
 
   void OnCreate() override;
+  void BeginAnew() override;
+  void OnCopy(engine::Traces& traces) const override;
   void Step(FP stepTime) override;
   void DestroySelf() override;
   void OnHpChanged(bool isZero) override;
@@ -51,7 +53,10 @@ class Box2DBodyObstacle : public Box2DBody {
   virtual void TellOfDeath();
 
  private:
-  bool _isDead = false, _hasToldOfEnd = false;
+  struct Life {
+    bool isDead = false, hasToldOfEnd = false, hidesPicture = false;
+  };
+  Life _life;
 };
 
 }  // namespace physics_game

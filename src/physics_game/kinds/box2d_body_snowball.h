@@ -6,6 +6,7 @@
 #include <set>
 #include <vector>
 
+#include "engine/scene/held.h"
 #include "physics_game/kinds/box2d_body_obstacle.h"
 
 namespace physics_game {
@@ -36,8 +37,9 @@ class Box2DBodySnowball : public Box2DBodyObstacle {
   FP bulletHitHorizontalFactor = FP(0.5f);
   FP bulletHitMaxVerticalSpeed = 1;  // it never flies up faster
 
-  void OnStart() override;
+  void BeginAnew() override;
   void InitializeBody(physics::World& world) override;
+  void OnCopy(engine::Traces& traces) const override;
   void Step(FP stepTime) override;
   void HandleCollisionEnter(Box2DBody* other, physics::Contact& contact, const Box2DCollisionInfo& info) override;
   void OnBox2DCollisionStay(Box2DBody* other, physics::Contact& contact) override;
@@ -61,12 +63,13 @@ class Box2DBodySnowball : public Box2DBodyObstacle {
   bool CanConsumeByTarget(const Box2DBody* target) const;
   void ConsumeByLua(std::int32_t targetObjID);
 
-  FP TotalDistance() const { return _totalDistance; }
-  FP CurrentScale() const { return _currentScale; }
-  FP CurrentMass() const { return _currentMass; }
-  FP RoundDistance() const { return _roundDistance; }
-  bool IsOnGround() const { return _isOnGround; }
-  bool IsConsumed() const { return _isConsumed; }
+  std::int32_t CfgID() const { return cfgID != 0 ? cfgID : configID; }
+  FP TotalDistance() const { return _life.totalDistance; }
+  FP CurrentScale() const { return _life.currentScale; }
+  FP CurrentMass() const { return _life.currentMass; }
+  FP RoundDistance() const { return _life.roundDistance; }
+  bool IsOnGround() const { return _life.isOnGround; }
+  bool IsConsumed() const { return _life.isConsumed; }
   bool IsSnowballStatic() const;
   void StopSnowballPhysics();
 
@@ -74,7 +77,6 @@ class Box2DBodySnowball : public Box2DBodyObstacle {
   void TellOfDeath() override;
 
  private:
-  void TakeStart();
   bool TouchesLand() const;
   void Roll();
   void UpdateScaleAndMass();
@@ -83,15 +85,20 @@ class Box2DBodySnowball : public Box2DBodyObstacle {
 
   std::set<OBJ_TYPE> _consumeTargetTypes;
   std::set<std::int32_t> _consumeTargetObjIDs;
-  bool _isConsumed = false;
-  FP _totalDistance, _roundDistance;
-  FP _currentScale = 1, _colliderScale = 1, _currentMass = 1;
-  // Where it rolls from, with what mass and size: taken as soon as there is a body.
-  bool _hasStarted = false;
-  FP _lastX, _initMass = 1;
-  engine::Vector3 _initScale{1, 1, 1};
-  bool _isOnGround = false;
-  bool _pendingRoundReset = false;
+
+  struct Life {
+    bool isConsumed = false;
+    FP totalDistance, roundDistance;
+    FP currentScale = 1, colliderScale = 1, currentMass = 1;
+    FP lastX, initMass = 1;
+    bool isOnGround = false;
+    bool pendingRoundReset = false;
+    // What growing holds.
+    engine::Held<engine::Vector3> size;
+    engine::Held<FP> mass;
+    FixtureList fixtures;
+  };
+  Life _life;
 };
 
 }  // namespace physics_game

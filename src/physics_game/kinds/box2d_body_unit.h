@@ -18,16 +18,19 @@ class Box2DBodyUnit : public Box2DBody {
   // With `asMove` the momentum is kept for `ApplyMoveImpulse`.
   bool MovePosition(float valX, float valY, bool ignoreCCD, bool asMove) override;
   // At the next step.
-  void ApplyMoveImpulse() { _applyMoveImpluse = true; }
+  void ApplyMoveImpulse() { _life.applyMoveImpluse = true; }
 
-  void InitializeBody(physics::World& world) override;
+  void BeginAnew() override;
   void Step(FP stepTime) override;
   void OnPosChanging(FVector2 curPosition, FP curAngle) override;
   void OnPosChanged(FVector2 curPosition, FP curAngle) override;
 
  private:
-  FVector2 _moveImpluse;
-  bool _applyMoveImpluse = false;
+  struct Life {
+    FVector2 moveImpluse;
+    bool applyMoveImpluse = false;
+  };
+  Life _life;
 };
 
 }  // namespace physics_game

@@ -25,6 +25,12 @@ void Box2DBodyVolcano::OnCreate() {
   ui::UGUITools::SetLayer(Owner(), core::LayerType::GetLayerInt(core::LayerType::LAYER_DEFAULT));
 }
 
+void Box2DBodyVolcano::BeginAnew() {
+  Box2DBody::BeginAnew();
+  if (curHp <= FP::Zero && _life.curHp > FP::Zero) SetHp(_life.curHp);  // one that has fired is calm again
+  _life = {.curHp = curHp};
+}
+
 void Box2DBodyVolcano::SetHp(float value) { SetHp(FP(std::trunc(value))); }
 
 void Box2DBodyVolcano::SetHp(FP count) {

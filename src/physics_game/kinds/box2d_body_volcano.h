@@ -29,6 +29,7 @@ class Box2DBodyVolcano : public Box2DBody {
   CollisionCategory boomCollidesWith = CollisionCategory::AllExceptBulletLandWind;
 
   void OnCreate() override;
+  void BeginAnew() override;
   void SetHp(FP count);
   void SetHp(float value) override;
   void DecHp(FP) override {}
@@ -36,6 +37,12 @@ class Box2DBodyVolcano : public Box2DBody {
   FP GetFPHp() const { return curHp; }
   void HandleCollisionEnter(Box2DBody* other, physics::Contact& contact, const Box2DCollisionInfo& info) override;
   void Fire();
+
+ private:
+  struct Life {
+    FP curHp;  // at its beginning
+  };
+  Life _life;
 };
 
 }  // namespace physics_game

@@ -20,7 +20,7 @@ class Box2DBodyWind : public Box2DBody {
   FP bulletForceFactor = FP(0.34);
 
   void OnCreate() override;
-  void InitializeBody(physics::World& world) override;
+  void BeginAnew() override;
   void Step(FP stepTime) override;
   void HandleCollisionEnter(Box2DBody* other, physics::Contact& contact, const Box2DCollisionInfo& info) override;
   void HandleCollisionExit(Box2DBody* other, physics::Contact& contact) override;
@@ -32,7 +32,10 @@ class Box2DBodyWind : public Box2DBody {
  private:
   FVector2 ForceOver(FP time) const;
 
-  std::vector<engine::Ref<Box2DBody>> _stayBodies;  // in the order in which they came
+  struct Life {
+    std::vector<engine::Ref<Box2DBody>> stayBodies;  // in the order in which they came
+  };
+  Life _life;
 };
 
 }  // namespace physics_game

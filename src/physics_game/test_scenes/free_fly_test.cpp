@@ -43,7 +43,7 @@ void FreeFlyTest::DrawPanel() {
   Panel panel;
   panel.Title("FreeFly 测试控制");
   panel.Label(Format("移动状态: {0}", testFreeFly->IsMoving() ? "移动中" : "停止"));
-  panel.Label(Format("轨迹飞行: {0}", testFreeFly->enableFreeFly ? "是" : "否"));
+  panel.Label(Format("轨迹飞行: {0}", testFreeFly->MayFly() ? "是" : "否"));
   panel.Label(Format("移动进度: {0:F1}%", testFreeFly->GetFlyProgress() * 100));
   panel.Space();
   for (const char* line : {"键盘控制:", "空格键 - 暂停/恢复", "R键 - 重新开始", "S键 - 停止", "1键 - 圆形轨迹",

@@ -61,8 +61,6 @@ TEST(Chain, IsCutOnceAndItsPiecesFallAway) {
   Battle game;
   Box2DBodyChain& chain = AddChain(-2);
   AddPost(-2, 0);
-  game.Frames(1);
-  EXPECT_EQ(Lines(chain), "13");
   const auto shoot = [&](size_t segment, int id) {
     const engine::Vector2 place = ToVector2(chain.GetBodies()[segment]->GetPosition());
     Box2DBody& bullet = game.Add<Box2DBodyBullet>(id, place, [](Box2DBodyBullet& b) {
@@ -73,7 +71,7 @@ TEST(Chain, IsCutOnceAndItsPiecesFallAway) {
     engine::GameObject::DestroyNow(&bullet.Owner());
     game.Frames(1);
   };
-  shoot(5, 100);
+  shoot(5, 100);  // before it was drawn for the first time
   EXPECT_EQ(chain.GetBodies().size(), 11u);
   EXPECT_EQ(Lines(chain), "6 7");
   shoot(1, 101);

@@ -63,6 +63,32 @@ TEST(Obstacle, GoesThoughItIsHidden) {
   }
 }
 
+// A rematch may begin before the dead are gone.
+TEST(Obstacle, LivesAgain) {
+  for (const char* again : {"M:UnregisterBody(rock)", "M:Clear() M:Init()"}) {
+    SCOPED_TRACE(again);
+    Battle game{"SceneUnitObstacleDie"};
+    const engine::Ref<Box2DBodyObstacle> rock = &game.Make<Box2DBodyObstacle>(-1, {0, 0}, [](Box2DBodyObstacle& b) {
+      b.Owner().AddComponent<engine::SpriteRenderer>();
+      b.hp = 5;
+    });
+    game.Manager().RegisterBody(rock.Get());
+    game.Name("rock", *rock);
+    for (int life = 0; life < 2; ++life) {
+      rock->DecHp(5);
+      EXPECT_EQ(game.Heard(), "SceneUnitObstacleDie -1");
+      EXPECT_FALSE(rock->spRenderer->Enabled());
+      EXPECT_TRUE(engine::GameObject::Instantiate(rock->Owner()).GetComponent<engine::SpriteRenderer>()->Enabled());
+      game.Run(std::string(again) + " M:RegisterBody(rock)");
+      EXPECT_TRUE(rock->spRenderer->Enabled());
+      EXPECT_EQ(rock->GetHp(), 5);
+      game.Steps(60);
+      game.RunFor(2);
+      ASSERT_TRUE(rock);
+    }
+  }
+}
+
 TEST(Obstacle, HandlersMayEndAllAround) {
   for (const auto& [event, end] :
        {std::pair("SceneUnitObstacleDie", "Die"), {"SceneUnitObstacleDestroy", "DestroySelf"}}) {
@@ -195,6 +221,28 @@ TEST(Balloon, TiesAfterTheStepAndLetsGoAtItsEnd) {
   engine::GameObject::DestroyNow(&balloon.Owner());
   EXPECT_FALSE(load.GetBody()->IsFixedRotation());
   EXPECT_EQ(load.GetBody()->Mass(), FP(0.5f));
+}
+
+TEST(Balloon, GivesItsTargetBackWhenTheFightEnds) {
+  Battle game;
+  Box2DBodyBalloon& balloon = AddBalloon(7);
+  Box2DBody& load = game.Add(7, {0, 0}, Light);
+  balloon.RemoveJoint();  // too late for this fight, and not meant for the next
+  game.Manager().Clear();
+  EXPECT_FALSE(load.fixedRotation);
+  game.Manager().Init();
+  game.Manager().RegisterBody(&load);
+  EXPECT_FALSE(load.GetBody()->IsFixedRotation());
+  game.Manager().RegisterBody(&balloon);
+  game.Steps();
+  EXPECT_TRUE(load.GetBody()->IsFixedRotation());
+  // Cut loose in this fight, it is tied in the next one.
+  balloon.RemoveJoint();
+  game.Steps();
+  EXPECT_EQ(balloon.GetJointTarget(), 0);
+  game.Manager().UnregisterBody(&balloon);
+  game.Manager().RegisterBody(&balloon);
+  EXPECT_EQ(balloon.GetJointTarget(), 7);
 }
 
 TEST(Balloon, GivesItsTargetBackThoughItBurstsInsideAStep) {

@@ -1,0 +1,14 @@
+// Tells of objects and components that take their leave: destroyed, which they are at the end of the frame, or put into
+// a pool. For what counts time in other ways than frames, as fights do.
+#pragma once
+
+#include "engine/callback.h"
+#include "engine/engine_fwd.h"
+
+namespace engine {
+
+struct Farewells {
+  CallbackList<void(Object&)> leaving;
+};
+
+}  // namespace engine

@@ -135,7 +135,6 @@ void Box2DManager::RegisterBody(Box2DBody* component) {
   const std::int32_t id = component->objID;
   const Ref<Box2DBody> replaced = std::exchange(_fight.componentByID[id], component);
   try {
-    std::erase_if(_fight.leaving, [&](const Leaving& one) { return one.component == component; });
     component->BeginAnew();
     component->InitializeBody(*_fight.world);
     MapBodies(*component);
@@ -172,6 +171,9 @@ void Box2DManager::TakeOut(Box2DBody& component) {
   const auto known = _fight.componentByID.find(component.objID);
   if (known != _fight.componentByID.end() && known->second == &component) _fight.componentByID.erase(known);
   StopWaiting(component);
+  // One on its last way may go into a pool instead.
+  std::erase_if(_fight.leaving, [&](const Leaving& one) { return one.component == &component; });
+  component._life.isGoing = false;
 }
 
 void Box2DManager::DestroyCoreBody(const std::shared_ptr<physics::Body>& body) {

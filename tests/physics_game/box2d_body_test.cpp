@@ -155,8 +155,12 @@ TEST(Box2DBody, LeavesTheWorldAtOnce) {
         "park", engine::Callback<void()>([object = &body.Owner()] {
           resources::ObjectPoolManager::GetInstance().GetPool("crate", false)->PushGameObject(object, "crate");
         }));
-    game.Run("function park() E.TriggerEvent('park') end " + std::string(end));
+    game.Run("function park() E.TriggerEvent('park') end body:DestroySelf() " + std::string(end));
     EXPECT_EQ(game.Eval("M:GetWorldBodyCount(), M:GetRegisteredBodyCount(), M:GetBodyComponentByID(1)"), "0 0 nil");
+    const engine::Ref<Box2DBody> itself = &body;
+    game.Steps(60);
+    game.RunFor(2);
+    EXPECT_EQ(bool(itself), end == std::string("park()"));  // it dies, unless a pool has taken it
   }
 }
 

@@ -48,8 +48,10 @@ void GraphicRaycaster::Raycast(const PointerEventData& event, std::vector<Raycas
     if (const Graphic* element = object.GetComponent<Graphic>(); element && element->Enabled()) {
       ++depth;
       const RectTransform* rect = element->GetRect();
+      // What has no size would be everywhere.
+      const auto hasSize = [&] { return rect->LossyScale().x != 0 && rect->LossyScale().y != 0; };
       if (nearest == canvas && element->raycastTarget && rect && rect->ContainsScreenPoint(event.position, camera) &&
-          element->Raycast(event.position, camera))
+          hasSize() && element->Raycast(event.position, camera))
         results.push_back({&object, this, depth, layer, sorting.sortingOrder, distance, event.position});
     }
     for (int i = 0; i < node.ChildCount(); ++i) self(self, *node.GetChild(i), nearest);

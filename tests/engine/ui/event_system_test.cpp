@@ -44,6 +44,12 @@ TEST(EventSystem, ClicksWhereTheFingerIsLiftedFromWhatItPressed) {
   EXPECT_EQ(Heard(), "a.enter a.down a.exit b.enter a.up b.exit ");
   game.Tap({150, 50});
   EXPECT_EQ(Heard(), "");
+
+  auto& popup = game.Add<RectTransform>("popup", {0, 0, 400, 300});
+  game.Add<Listener>("window", {0, 0, 400, 300}, &popup);
+  popup.localScale = {};
+  game.Tap({250, 50});
+  EXPECT_EQ(Heard(), "b.enter b.down b.up b.click1 b.exit ") << "what has shrunk to nothing is in nobody's way";
 }
 
 TEST(EventSystem, GivesEventsToTheTopmostElementAndTheNearestHandlerAboveIt) {

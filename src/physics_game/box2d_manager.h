@@ -75,6 +75,7 @@ class Box2DManager {
   // Its object is destroyed after a second of steps.
   void LetGo(Box2DBody& component);
   bool IsLeaving(const Box2DBody& component) const;
+  void KeepAlive(Box2DBody& component);  // for another life
   // Out of the world and all lists. The component still knows its bodies, which answer questions and do nothing.
   void TakeOut(Box2DBody& component);
   void UnregistCoreBody(const physics::Body* body) { _fight.bodyToComponent.erase(body); }

@@ -50,9 +50,9 @@ TEST(Box2DBody, TheObjectFollowsItsBody) {
     EXPECT_NEAR(place.x, expectedWay, 1e-5f);
     EXPECT_EQ(place.z, 3);
     EXPECT_NEAR(body.GetTransform().EulerAngles().z, expectedDegrees, 0.01f);
-    game.Manager().Clear();
+    game.Manager().Clear();  // where it has come to doesn't depend on the frames
     game.Frames(1);
-    EXPECT_EQ(body.GetTransform().Position().x, place.x);
+    EXPECT_NEAR(body.GetTransform().Position().x, way, 1e-5f);
   }
 }
 

@@ -55,8 +55,7 @@ void Box2DBody::OnShown() {
 }
 
 bool Box2DBody::IsWholeAgain(FP points) const {
-  const auto fight = _life.fight.lock();
-  return points <= FP::Zero || !fight || fight != Box2DManager::Instance().GetWorld();
+  return points <= FP::Zero || !Box2DManager::Instance().TookPart(*this);
 }
 
 void Box2DBody::BeginAnew() {
@@ -65,7 +64,7 @@ void Box2DBody::BeginAnew() {
   StopRoutine(_life.end);
   if (IsWholeAgain(hp)) _life.hp = Points(hp = _life.hp.Whole(hp));
   else _life.hp.Follow(hp);
-  _life = {.fight = Box2DManager::Instance().GetWorld(), .hp = _life.hp};
+  _life = {.fight = _life.fight, .hp = _life.hp};
   ResetSyncCache();
 }
 

@@ -66,8 +66,12 @@ void Box2DManager::Step(float deltaTime) {
   ++_currentFrameNumber;
 }
 
+bool Box2DManager::TookPart(const Box2DBody& component) const {
+  return _fight.world && component._life.fight.lock() == _fight.world;
+}
+
 void Box2DManager::LetGo(Box2DBody& component) {
-  if (_fight.bodies.Contains(&component)) _fight.leaving.push_back({&component, FP::One});
+  if (TookPart(component)) _fight.leaving.push_back({&component, FP::One});
 }
 
 bool Box2DManager::IsLeaving(const Box2DBody& component) const {
@@ -159,6 +163,7 @@ void Box2DManager::RegisterBody(Box2DBody* component) {
   try {
     KeepAlive(*component);
     component->BeginAnew();
+    component->_life.fight = _fight.world;
     for (const engine::Transform* above = component->GetTransform().Parent(); above; above = above->Parent())
       if (const auto* carrier = above->Owner().GetComponent<Box2DBody>()) carrier->CatchUp();
     component->InitializeBody(*_fight.world);

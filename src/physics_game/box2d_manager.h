@@ -72,6 +72,7 @@ class Box2DManager {
   void RemoveWaiting(Box2DBody& waiter, std::int32_t waitID);
   void StopWaiting(Box2DBody& waiter);
   bool IsBodyWaiting(const Box2DBody& component) const;
+  bool TookPart(const Box2DBody& component) const;  // in this fight, though it may have been taken out
   // Its object is destroyed after a second of steps.
   void LetGo(Box2DBody& component);
   bool IsLeaving(const Box2DBody& component) const;

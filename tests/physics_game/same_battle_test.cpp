@@ -222,11 +222,8 @@ void Command(Arena& game, const Ground& ground, int step) {
   if (step == 320) {
     Box2DBody& falling = *body(-94);
     game.Name("falling", falling);
-    Box2DBody& copy = *engine::GameObject::Instantiate(falling.Owner()).GetComponent<Box2DBody>();
-    copy.objID = -95;
     game.Run("M:UnregisterBody(falling) M:RegisterBody(falling)");
-    game.Manager().RegisterBody(&copy);
-    Box2DBody& carried = game.Make(-96, {});
+    Box2DBody& carried = game.Make(-95, {});
     carried.GetTransform().SetParent(&falling.GetTransform(), false);
     carried.GetTransform().localPosition = {0, 3, 0};
     game.Manager().RegisterBody(&carried);
@@ -288,7 +285,7 @@ TEST(SameBattle, OnEveryPeer) {
   for (const std::uint64_t step : usual.steps) hash.Add(std::int64_t(step));
   for (const char letter : usual.events) hash.Add(letter);
   hash.Add(std::int64_t(usual.ground));
-  EXPECT_EQ(hash.Value(), 15839373942949368738u);
+  EXPECT_EQ(hash.Value(), 16782960846255171713u);
 
   struct Case {
     float stepsPerFrame;

@@ -28,7 +28,7 @@ T* ObjectPool::Pop(Stack<T>& stack) {
     const engine::Ref<T> object = std::move(stack.back());
     stack.pop_back();
     Release();
-    if (object) return object.Get();
+    if (object && !engine::Player::Current().IsDoomed(*object)) return object.Get();
   }
   return nullptr;
 }

@@ -154,8 +154,7 @@ void Box2DManager::RegisterBody(Box2DBody* component) {
     KeepAlive(*component);
     component->BeginAnew();
     component->_life.fight = _fight.world;
-    for (const engine::Transform* above = component->GetTransform().Parent(); above; above = above->Parent())
-      if (const auto* carrier = above->Owner().GetComponent<Box2DBody>()) carrier->CatchUp();
+    component->CatchUp();
     component->InitializeBody(*_fight.world);
     MapBodies(*component);
     component->TryPrepareWaiting();

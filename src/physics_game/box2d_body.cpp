@@ -281,7 +281,7 @@ void Box2DBody::ApplyForceToCenter(float torque, bool wake) {
 
 void Box2DBody::ChangeHp(FP value) {
   hp = value;
-  if (IsInWorld()) _life.hp.Follow(hp);
+  if (Box2DManager::Instance().TookPart(*this)) _life.hp.Follow(hp);
 }
 
 void Box2DBody::SetHp(float value) {

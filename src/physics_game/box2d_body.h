@@ -245,7 +245,6 @@ class Box2DBody : public engine::Component {
   };
   // Whoever is only taken out and put back stays as hurt as he was.
   bool IsWholeAgain(FP points) const;
-  bool IsInWorld() const { return (body && body->World()) || (!bodies.empty() && bodies.front()->World()); }
 
   std::shared_ptr<physics::Body> body;
   std::vector<std::shared_ptr<physics::Body>> bodies;
@@ -255,6 +254,7 @@ class Box2DBody : public engine::Component {
   friend class Box2DManager;
 
   engine::Routine DelayToDestroy();
+  bool IsInWorld() const { return (body && body->World()) || (!bodies.empty() && bodies.front()->World()); }
   void ChangeHp(FP value);
   bool Probe(FVector2 from, FVector2 to, std::uint16_t mask) const;
   void ChangeFilters(const auto& change);

@@ -43,7 +43,7 @@ void Box2DBodyVolcano::SetHp(float value) { SetHp(FP(std::trunc(value))); }
 
 void Box2DBodyVolcano::SetHp(FP count) {
   curHp = count;
-  if (IsInWorld()) _life.curHp.Follow(curHp);
+  if (Box2DManager::Instance().TookPart(*this)) _life.curHp.Follow(curHp);
   const auto& picture = count >= hp             ? normalState
                         : count == FP::Zero ? fireState
                         : count < FP::Zero  ? disableState

@@ -62,6 +62,7 @@ void Box2DBody::BeginAnew() {
   body = nullptr;
   bodies.clear();
   StopRoutine(_life.end);
+  if (_life.rotationHolders > 0) fixedRotation = _life.wasRotationFixed;
   if (IsWholeAgain(hp)) _life.hp = Points(hp = _life.hp.Whole(hp));
   else _life.hp.Follow(hp);
   _life = {.fight = _life.fight, .hp = _life.hp};
@@ -70,7 +71,11 @@ void Box2DBody::BeginAnew() {
 
 void Box2DBody::OnCopy(engine::Traces& traces) const {
   CatchUp();
-  traces.Changed(*this, [whole = _life.hp.Whole(hp)](Box2DBody& copy) { copy.hp = whole; });
+  const bool isFixed = _life.rotationHolders > 0 ? _life.wasRotationFixed : fixedRotation;
+  traces.Changed(*this, [whole = _life.hp.Whole(hp), isFixed](Box2DBody& copy) {
+    copy.hp = whole;
+    copy.fixedRotation = isFixed;
+  });
 }
 
 void Box2DBody::DestroySelf() {

@@ -141,6 +141,9 @@ class Box2DBody : public engine::Component {
   void SetMass(float value);
   // Inside a step of the world the core body follows right after it.
   void SetFixedRotation(bool value);
+  // For what is tied to it. Whoever lets go last gives it back as it was; so does its next life.
+  void HoldRotation(bool isFixed);
+  void LetGoOfRotation();
   void OnlySetMassValue(float value) { mass = FP(value); }
   bool ReplaceFixtures(const std::shared_ptr<FixturePoints>& config);
   bool ReplaceFixtures(const FixtureList& configs);
@@ -270,6 +273,8 @@ class Box2DBody : public engine::Component {
     std::weak_ptr<physics::World> fight;
     Points hp;
     bool isGoing = false;
+    int rotationHolders = 0;
+    bool wasRotationFixed = false;  // before the first of them
     engine::RoutineHandle end;
     bool hasInitializedCache = false;
     FVector2 lastPhysicsPosition;

@@ -174,8 +174,8 @@ class Box2DBody : public engine::Component {
   // False when nothing moved.
   virtual bool MovePosition(float valX, float valY, bool ignoreCCD, bool asMove);
   void SyncTransform();
-  // The object, and whatever carries it, goes at once where its body is. Whoever is about to read the object's place for
-  // a fight calls it first: how far it lags behind depends on the frames.
+  // The object, and whatever carries it, goes at once where its body is. Whoever is about to read the object's place
+  // for a fight calls it first: how far it lags behind depends on the frames.
   void CatchUp() const;
   void ResetSyncCache();
   void DetectTransformChanges();

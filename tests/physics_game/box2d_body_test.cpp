@@ -5,8 +5,8 @@
 #include "engine/content/asset_bundle.h"
 #include "engine/graphics/renderer.h"
 #include "physics_game/battle.h"
-#include "physics_game/kinds/box2d_body_volcano.h"
 #include "physics_game/kinds/box2d_body_balloon.h"
+#include "physics_game/kinds/box2d_body_volcano.h"
 #include "physics_game/scene_helpers.h"
 #include "resources/object_pool.h"
 

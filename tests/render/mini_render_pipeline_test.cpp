@@ -2,10 +2,10 @@
 #include "render/frame/mini_render_pipeline.h"
 
 #include "engine/colliders/collider.h"
-#include "render/frame_log.h"
 #include "render/frame/camera_capture_bridge.h"
 #include "render/frame/render_texture_pool.h"
 #include "render/frame/scriptable_renderer.h"
+#include "render/frame_log.h"
 #include "render/passes/pzt_render_feather.h"
 #include "render/post/volume_components.h"
 

@@ -1,6 +1,6 @@
 // The colour picker with its controls, and the palette, used by fingers.
-#include "support/screen_game.h"
 #include "engine/ui/text.h"
+#include "support/screen_game.h"
 #include "ui/control/ui_color_hs_box_slider.h"
 #include "ui/control/ui_color_picker.h"
 

@@ -86,6 +86,11 @@ bool ObjectPool::PushGameObject(GameObject* go, const std::string& path) {
   engine::Part<engine::Farewells>().leaving(*go);
   go->SetActive(false);  // nothing runs in a pool
   if (!pushed) return false;
+  go->Visit(
+      [](const GameObject& object) {
+        for (const auto& component : object.Components()) component->OnPooled();
+      },
+      true);
   engine::Transform& place = go->GetTransform();
   place.SetParent(root);
   place.localPosition = {};

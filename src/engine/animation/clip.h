@@ -90,6 +90,10 @@ class Animation : public Component {
   void OnShown() override { _isNew = true; }
   void OnEnable() override;
   void OnDisable() override;
+  void OnPooled() override {
+    Rewind();
+    _pose.PutBack();
+  }
   void OnCopy(Traces& traces) const override { _pose.OnCopy(traces); }
   void OnAnimate() override;
   void OnFieldsChanged() override { _areStatesKnown = false; }

@@ -33,6 +33,10 @@ class Component : public Object {
   virtual void OnDisable() {}
   virtual void OnDestroy() {}
 
+  // Its object, or one around it, was put into a pool: what scripts have begun on it is over, and nobody is told. Whoever
+  // gets it next has begun nothing.
+  virtual void OnPooled() {}
+
   // Fields were written by name: by a prefab, a copy, a clip.
   virtual void OnFieldsChanged() {}
 

@@ -90,6 +90,7 @@ class UIAnimationHelper : public engine::Component {
 
   void OnCreate() override { _play_dir = 1; }
   void OnFrame() override;
+  void OnPooled() override { StopPlay(1); }
   void OnCopy(engine::Traces& traces) const override;
 
  private:

@@ -30,6 +30,13 @@ void UIMGActiveAnimation::OnEnable() {
   Sample();
 }
 
+void UIMGActiveAnimation::OnPooled() {
+  SetAnimation(nullptr);  // the next play names it
+  _isLoop = _notify = false;
+  _cacheStateTime = 0;
+  SetEnabled(false);
+}
+
 void UIMGActiveAnimation::Play(std::string clipName, Direction playDirection) {
   if (playDirection == Direction::Toggle)
     playDirection = _lastDirection == Direction::Forward ? Direction::Reverse : Direction::Forward;

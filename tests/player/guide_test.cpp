@@ -106,7 +106,8 @@ TEST_F(GuideForAuthors, ShowsScreens) {
     Load("wheel", nil, function(prefab)
       local wheel = prefab:Instantiate()
       After(31, function() print(math.floor(wheel.transform.localEulerAngles.z / 10)) Exit() end)
-    end))"), "true\nrules\n1\n5\n");
+    end))"),
+            "true\nrules\n1\n5\n");
 }
 
 TEST_F(GuideForAuthors, DragsTheScene) {

@@ -33,8 +33,8 @@ class Component : public Object {
   virtual void OnDisable() {}
   virtual void OnDestroy() {}
 
-  // Its object, or one around it, was put into a pool: what scripts have begun on it is over, and nobody is told. Whoever
-  // gets it next has begun nothing.
+  // Its object, hidden by now, goes into a pool. What was begun on it ends, and nobody hears of that; whoever listens
+  // for good, as to a button, stays.
   virtual void OnPooled() {}
 
   // Fields were written by name: by a prefab, a copy, a clip.

@@ -115,6 +115,10 @@ class FlyTweenPosition : public FlyTrackTween {
 
   float GetTotalTime() const override { return positionStartTime + positionTweenTime; }
   void OnCopy(engine::Traces& traces) const override;
+  void OnPooled() override {
+    FlyTrackTween::OnPooled();
+    _place.Forget();
+  }
 
  protected:
   void OnPassStart() override;

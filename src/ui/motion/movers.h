@@ -15,7 +15,7 @@ class Mover : public engine::Component {
   void OnCreate() override {
     if (!_isSent) SetEnabled(false);
   }
-  // Put away by itself it rests until it is sent again; with the screen around it, it goes on.
+  // Put away by itself, as into a pool, it rests until it is sent again; with the screen around it, it goes on.
   void OnDisable() override {
     if (!Owner().ActiveSelf()) SetEnabled(false);
   }

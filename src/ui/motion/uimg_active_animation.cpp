@@ -31,10 +31,10 @@ void UIMGActiveAnimation::OnEnable() {
 }
 
 void UIMGActiveAnimation::OnPooled() {
-  SetAnimation(nullptr);  // the next play names it
+  SetEnabled(false);
+  SetAnimation(nullptr);  // or it would go on when it is shown
   _isLoop = _notify = false;
   _cacheStateTime = 0;
-  SetEnabled(false);
 }
 
 void UIMGActiveAnimation::Play(std::string clipName, Direction playDirection) {

@@ -52,8 +52,8 @@ class UIMGActiveAnimation : public engine::Component {
   bool isPlaying() const;
 
   void OnEnable() override;
-  void OnPooled() override;
   void OnFrame() override;
+  void OnPooled() override;
 
  private:
   engine::AnimationState* Named();

@@ -195,6 +195,8 @@ TEST(ReleasePublisher, GoesOnOnlyWithWhatTheSiteHasLost) {
   EXPECT_EQ(game.ReadFile(game.site / "public/res/a_1.ab"), "one");
   fs::remove(game.site / "public/GameVersion.txt");
   EXPECT_THROW(PublishedVersion(game.site, {}), ReleaseError);
+  PublishRelease(game.content, game.site, beta);
+  EXPECT_THROW(PublishedVersion(game.site, {}), ReleaseError) << "of another target it may be another one";
 }
 
 TEST(ReleasePublisher, OffersThePublicTargetToWhoeverNoLineLeads) {

@@ -142,7 +142,7 @@ bool IsAudience(const std::string& text) {
 }
 
 bool IsWithin(const std::string& audience, const std::string& range) {
-  if (!IsRange(range) || audience.find_first_not_of("0123456789.") != audience.npos) return false;
+  if (!IsRange(range) || audience.empty() || audience.find_first_not_of("0123456789.") != audience.npos) return false;
   const size_t dash = range.find('-');
   const Version version = Version::Parse(audience);
   return version.Reaches(Version::Parse(range.substr(0, dash))) &&

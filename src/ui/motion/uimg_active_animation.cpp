@@ -30,6 +30,13 @@ void UIMGActiveAnimation::OnEnable() {
   Sample();
 }
 
+void UIMGActiveAnimation::OnPooled() {
+  SetEnabled(false);
+  SetAnimation(nullptr);  // or it would go on when it is shown
+  _isLoop = _notify = false;
+  _cacheStateTime = 0;
+}
+
 void UIMGActiveAnimation::Play(std::string clipName, Direction playDirection) {
   if (playDirection == Direction::Toggle)
     playDirection = _lastDirection == Direction::Forward ? Direction::Reverse : Direction::Forward;

@@ -139,7 +139,7 @@ void GameObject::TellActive() {
   if (_toldActive == _activeInHierarchy) return;
   const bool active = _toldActive = _activeInHierarchy;
   const auto unchanged = [&] { return _activeInHierarchy == active; };
-  if (active) Walk(_components, [&](Component& c) { return unchanged() && (c.Create(), true); });
+  if (active) Walk(_components, [&](Component& c) { return unchanged() && (c._created || (c.Create(), true)); });
   Walk(_components, [&](Component& c) { return unchanged() && (c.UpdateActivity(), true); });
   Walk(_transform->_children, [&](GameObject& child) { return unchanged() && (child.TellActive(), true); });
 }

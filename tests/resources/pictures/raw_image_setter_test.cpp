@@ -112,8 +112,7 @@ TEST(RawImageSetter, TellsPicturesOfOneNameApart) {
   }
 }
 
-// Three rows are seen; each shows the next face, of any size, or goes and a new one comes. The atlas has room for a
-// few.
+// Three rows are seen; each shows the next face, of any size, or goes and a new one comes. The atlas is soon full.
 TEST(RawImageSetter, HoldsOnlyTheFacesThatAreSeen) {
   SetterGame game;
   std::vector<engine::Ref<engine::RawImage>> rows{&game.a, &game.b, &game.c};

@@ -66,7 +66,8 @@ bool operator==(const Value& a, const Value& b) {
 
 bool Function::MayCall() const {
   if (*this) return true;
-  if (_held) engine::Console::Warning("a script function was called after the scripts had ended");
+  // What a restart takes down in the middle ends as usual; nobody has to hear of that.
+  if (_held) engine::Console::Log("a script function was called after the scripts had ended");
   return false;
 }
 

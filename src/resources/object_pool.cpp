@@ -87,6 +87,11 @@ bool ObjectPool::PushGameObject(GameObject* go, const std::string& path) {
   engine::Part<engine::Farewells>().leaving(*go);
   go->SetActive(false);  // nothing runs in a pool
   if (!pushed) return false;
+  std::vector<engine::Ref<engine::Component>> components;
+  for (auto* component : go->GetComponentsInChildren<engine::Component>(true)) components.emplace_back(component);
+  for (const auto& component : components)
+    if (component) engine::Console::Guard([&] { component->OnPooled(); });
+  if (!pushed) return false;
   engine::Transform& place = go->GetTransform();
   place.SetParent(root);
   place.localPosition = {};

@@ -323,7 +323,11 @@ TEST(LuaState, ClosesAfterTheOutermostCallAndLeavesReferencesHarmless) {
   const auto script = state->Run<Function>("return function() Tools.Close() return 'still here' end");
   EXPECT_EQ(script.Call<std::string>(), "still here");
   EXPECT_FALSE(script);
+  bool warns = false;
+  engine::Console::SetOutput([&](engine::LogType type, std::string_view) { warns |= type != engine::LogType::Log; });
   EXPECT_EQ(script.Call<std::string>(), "");
+  engine::Console::SetOutput({});
+  EXPECT_FALSE(warns) << "a show that a restart ends is no fault of the game";
 
   State next([](const std::string&) { return std::nullopt; });  // and another may follow
   EXPECT_EQ(next.Run<int>("return 1 + 1"), 2);

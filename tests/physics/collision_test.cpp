@@ -14,13 +14,13 @@ using namespace CollisionUtils;
 
 Transform At(FP x, FP y, FP angle = 0) { return Transform({x, y}, angle); }
 
-CircleShape Circle(FP radius) {
+CircleShape Disc(FP radius) {
   CircleShape circle;
   circle.Radius = radius;
   return circle;
 }
 
-PolygonShape Box(FP hx, FP hy) {
+PolygonShape Block(FP hx, FP hy) {
   PolygonShape box;
   box.SetAsBox(hx, hy);
   return box;
@@ -44,12 +44,12 @@ EdgeShape GroundEdge(bool oneSided, FVector2 before = {-3, 0}, FVector2 after = 
 
 TEST(Collide, CirclesTouchAtTheExactSumOfTheirRadii) {
   Manifold manifold;
-  CollideCircles(manifold, Circle(1), At(0, 0), Circle(1), At(2, 0));
+  CollideCircles(manifold, Disc(1), At(0, 0), Disc(1), At(2, 0));
   EXPECT_EQ(manifold.PointCount, 1);
-  CollideCircles(manifold, Circle(1), At(0, 0), Circle(1), At(2.001_fp, 0));
+  CollideCircles(manifold, Disc(1), At(0, 0), Disc(1), At(2.001_fp, 0));
   EXPECT_EQ(manifold.PointCount, 0);
 
-  CollideCircles(manifold, Circle(1), At(0, 0), Circle(1), At(0, 0));
+  CollideCircles(manifold, Disc(1), At(0, 0), Disc(1), At(0, 0));
   WorldManifold world;
   world.Initialize(manifold, At(0, 0), 1, At(0, 0), 1);
   EXPECT_EQ(world.Normal, FVector2::Right);
@@ -57,7 +57,7 @@ TEST(Collide, CirclesTouchAtTheExactSumOfTheirRadii) {
 }
 
 TEST(Collide, StackedBoxesTouchAtTwoCorners) {
-  const PolygonShape box = Box(1, 1);
+  const PolygonShape box = Block(1, 1);
   const Transform below = At(0, 0), above = At(0.5_fp, 1.99_fp);
   Manifold manifold;
   CollidePolygons(manifold, box, below, box, above);
@@ -78,7 +78,7 @@ TEST(Collide, StackedBoxesTouchAtTwoCorners) {
 
   // A small box turned by 45 degrees has the deeper view of the large one's face.
   const Transform corner = At(0, 2.4_fp, FP::Pi / 4);
-  CollidePolygons(manifold, box, corner, Box(3, 1), At(0, 0));
+  CollidePolygons(manifold, box, corner, Block(3, 1), At(0, 0));
   EXPECT_EQ(manifold.Type, ManifoldType::FaceB);
   ASSERT_EQ(manifold.PointCount, 1);
   world.Initialize(manifold, corner, box.Radius, At(0, 0), box.Radius);
@@ -99,7 +99,7 @@ TEST(Collide, CircleMeetsFacesAndCornersOfABox) {
   };
   for (const auto& c : cases) {
     Manifold manifold;
-    CollidePolygonAndCircle(manifold, Box(1, 1), At(0, 0), Circle(0.5_fp), At(c.x, c.y));
+    CollidePolygonAndCircle(manifold, Block(1, 1), At(0, 0), Disc(0.5_fp), At(c.x, c.y));
     ASSERT_EQ(manifold.PointCount, c.points) << c.x.AsFloat() << ", " << c.y.AsFloat();
     if (c.points == 0) continue;
     EXPECT_NEAR(manifold.LocalNormal.X.AsFloat(), c.normal.X.AsFloat(), 1e-6);
@@ -118,14 +118,14 @@ TEST(Collide, CircleLeavesTheNeighboursPartOfAChainToTheNeighbour) {
   };
   for (const auto& c : cases) {
     Manifold manifold;
-    CollideEdgeAndCircle(manifold, GroundEdge(c.oneSided), At(0, 0), Circle(0.5_fp), At(c.x, c.y));
+    CollideEdgeAndCircle(manifold, GroundEdge(c.oneSided), At(0, 0), Disc(0.5_fp), At(c.x, c.y));
     EXPECT_EQ(manifold.PointCount, c.points) << c.oneSided << ": " << c.x.AsFloat() << ", " << c.y.AsFloat();
   }
 }
 
 TEST(Collide, BoxRestsOnAnEdge) {
   Manifold manifold;
-  const PolygonShape box = Box(0.5_fp, 0.5_fp);
+  const PolygonShape box = Block(0.5_fp, 0.5_fp);
   for (bool oneSided : {false, true}) {
     const EdgeShape edge = GroundEdge(oneSided);
     const Transform above = At(0, 0.49_fp);
@@ -140,7 +140,7 @@ TEST(Collide, BoxRestsOnAnEdge) {
     EXPECT_EQ(manifold.PointCount, oneSided ? 0 : 2);
   }
   // The edge's end in the side of a box: the box has the reference face.
-  CollideEdgeAndPolygon(manifold, GroundEdge(false), At(0, 0), Box(0.5_fp, 2), At(1.45_fp, 0));
+  CollideEdgeAndPolygon(manifold, GroundEdge(false), At(0, 0), Block(0.5_fp, 2), At(1.45_fp, 0));
   EXPECT_EQ(manifold.Type, ManifoldType::FaceB);
   EXPECT_EQ(manifold.LocalNormal, FVector2::Left);
 }
@@ -148,7 +148,7 @@ TEST(Collide, BoxRestsOnAnEdge) {
 TEST(Collide, NoGhostContactAtTheJointOfAFlatFloor) {
   // A box that has sunk in slides over the joint to the next edge. That edge
   // alone would push it back; knowing its neighbour, it must not.
-  const PolygonShape box = Box(0.5_fp, 0.5_fp);
+  const PolygonShape box = Block(0.5_fp, 0.5_fp);
   const Transform beforeTheJoint = At(-1.48_fp, 0.45_fp);
   Manifold manifold;
   CollideEdgeAndPolygon(manifold, GroundEdge(false), At(0, 0), box, beforeTheJoint);
@@ -169,7 +169,7 @@ TEST(Collide, EllipsesKeepTheRulesThatPeersShare) {
   }
 
   for (const auto& [y, points] : {std::pair{1.4_fp, 1}, {1.6_fp, 0}, {0.8_fp, 1}, {0.2_fp, 0}}) {
-    CollideEllipseAndCircle(manifold, ellipse, At(5, 5), Circle(0.5_fp), At(5, 5 + y));
+    CollideEllipseAndCircle(manifold, ellipse, At(5, 5), Disc(0.5_fp), At(5, 5 + y));
     EXPECT_EQ(manifold.PointCount, points) << y.AsFloat();
   }
 
@@ -178,9 +178,9 @@ TEST(Collide, EllipsesKeepTheRulesThatPeersShare) {
   EXPECT_EQ(projection.Min, 0.5_fp);
   EXPECT_EQ(projection.Max, 1.5_fp);
   EXPECT_EQ(projection.ContactPoint, (FVector2{3, 0}));
-  CollideEllipseAndPolygon(manifold, ellipse, At(0, 0), Box(1, 1), At(1.4_fp, 0));
+  CollideEllipseAndPolygon(manifold, ellipse, At(0, 0), Block(1, 1), At(1.4_fp, 0));
   EXPECT_EQ(manifold.PointCount, 1);
-  CollideEllipseAndPolygon(manifold, ellipse, At(0, 0), Box(1, 1), At(1.6_fp, 0));
+  CollideEllipseAndPolygon(manifold, ellipse, At(0, 0), Block(1, 1), At(1.6_fp, 0));
   EXPECT_EQ(manifold.PointCount, 0);
 
   CollideEllipseAndEdge(manifold, ellipse, At(0, 0.5_fp), GroundEdge(true), At(0, 0));
@@ -218,8 +218,8 @@ TEST(Collide, ResultsAreFrozen) {
 
   PolygonShape triangle;
   triangle.Set(std::vector<FVector2>{{-1, 0}, {1, 0}, {0.3_fp, 1.2_fp}});
-  const PolygonShape box = Box(0.7_fp, 0.4_fp);
-  const CircleShape circle = Circle(0.5_fp);
+  const PolygonShape box = Block(0.7_fp, 0.4_fp);
+  const CircleShape circle = Disc(0.5_fp);
   const EllipseShape ellipse = Ellipse(1.2_fp, 0.6_fp);
   int touching = 0;
   for (int i = 0; i < 3000; ++i) {

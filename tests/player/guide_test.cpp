@@ -92,14 +92,22 @@ TEST_F(GuideForAuthors, ShowsScreens) {
   Write("assets/screen.prefab", Example("{\"Canvas\": {\"renderMode\""));
   Write("assets/spin.asset", Example("{\"animation\": {\"wrapMode\""));
   Write("assets/wheel.prefab", R"({"Animation": {"clip": "spin"}})");
+  Write("assets/dialog.prefab", Example("{\"UIAnimationHelper\""));
   EXPECT_EQ(Run("Load('screen', nil, function(prefab)\n" + Example("local screen = prefab:Instantiate()") + R"(
       After(5, function() Touch(400, 1220, "Began") end)
       After(7, function() Touch(400, 1220, "Ended") end)
     end)
+    Load("dialog", nil, function(prefab)
+      local dialog = prefab:Instantiate()
+      local panel = GameEngine.Utils.UGUITools.FindChild(dialog, "panel")
+      dialog:GetComponent("UIAnimationHelper"):StartPlay2("open", function() print(panel.transform.localScale.x) end)
+      After(4, function() print(panel.transform.localScale.x < 0.5) end)
+    end)
     Load("wheel", nil, function(prefab)
       local wheel = prefab:Instantiate()
       After(31, function() print(math.floor(wheel.transform.localEulerAngles.z / 10)) Exit() end)
-    end))"), "rules\n5\n");
+    end))"),
+            "true\nrules\n1\n5\n");
 }
 
 TEST_F(GuideForAuthors, DragsTheScene) {

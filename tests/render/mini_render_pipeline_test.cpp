@@ -2,19 +2,18 @@
 #include "render/frame/mini_render_pipeline.h"
 
 #include "engine/colliders/collider.h"
-#include "render/frame_log.h"
 #include "render/frame/camera_capture_bridge.h"
 #include "render/frame/render_texture_pool.h"
 #include "render/frame/scriptable_renderer.h"
+#include "render/frame_log.h"
 #include "render/passes/pzt_render_feather.h"
 #include "render/post/volume_components.h"
+#include "support/values.h"
 
 using namespace engine;
 using namespace render;
 
 namespace {
-
-constexpr Color32 Red{255, 0, 0}, Green{0, 255, 0}, Black{0, 0, 0};
 
 class Pipeline : public testing::Test, protected PipelineGame {
  protected:
@@ -125,7 +124,7 @@ TEST_F(Pipeline, TheMainLightCastsShadows) {
   AddCamera("camera");
   Block({1, 1, 1, 1}, {});
   auto& sun = GameObject::Create("sun").AddComponent<Light>();
-  sun.type = LightType::Directional;
+  sun.type = engine::LightType::Directional;
   GameObject::Create("lamp").AddComponent<Light>().range = 10;
   FrameLog();
   EXPECT_EQ(Keywords(), std::set<std::string>{"_ADDITIONAL_LIGHTS"}) << "no shadows unless the light has them";

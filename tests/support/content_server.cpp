@@ -1,6 +1,7 @@
 #include "support/content_server.h"
 
 #include <algorithm>
+#include <atomic>
 #include <charconv>
 #include <chrono>
 #include <condition_variable>
@@ -131,6 +132,7 @@ struct ContentServer::State {
     SSL* tls = nullptr;
     std::string buffer;
     int releases = 0;  // when the request came: a release right after its log entry counts
+    const int losses = state.losses;
 
     bool Send(std::string_view bytes) {
       while (!bytes.empty()) {
@@ -252,6 +254,7 @@ struct ContentServer::State {
   std::condition_variable changed;
   bool ending = false;
   int releases = 0;
+  std::atomic<int> losses = 0;
   std::map<int, Listener> listeners;
   std::set<int> sockets;
   std::map<std::string, std::string> content;
@@ -299,6 +302,10 @@ bool ContentServer::State::Connection::ReadAndAnswer() {
     fault = state.TakeFault(request.path);
     releases = state.releases;
     hideLength = state.withoutLength.contains(request.path);
+  }
+  if (losses != state.losses) {
+    Hold();
+    return false;
   }
   return Answer(request, std::move(content), hideLength, fault ? &*fault : nullptr);
 }
@@ -416,6 +423,7 @@ void ContentServer::IgnoreRange(const std::string& path, int times) { _state->Ad
 void ContentServer::Redirect(const std::string& path, int times, std::string target, int status) {
   _state->Add(path, {Fault::Redirect, times, 0, status, std::move(target)});
 }
+void ContentServer::LoseConnections() { ++_state->losses; }
 void ContentServer::Mend(const std::string& path) {
   std::lock_guard guard(_state->lock);
   _state->faults.erase(path);

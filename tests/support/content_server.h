@@ -49,6 +49,7 @@ class ContentServer {
   void SpoilBytes(const std::string& path, int times);                           // right length, wrong content
   void IgnoreRange(const std::string& path, int times);
   void Redirect(const std::string& path, int times, std::string target, int status = 302);
+  void LoseConnections();  // the client is in another network: what comes through those of now gets no answer
   void Mend(const std::string& path);  // takes back the faults that wait; running answers are not touched
   void Release();                      // silent and stalled answers go on
 

@@ -49,7 +49,7 @@ class PlayableAnimator : public PlayablePlayer {
   int32_t GetStateHash(std::string_view stateName) const { return _parser ? _parser->GetStateHash(stateName) : 0; }
   void Stop(std::string_view stateName);
   void StopAll(bool cleanup = false);
-  // Ends the graph and gives the configuration back.
+  // Ends the graph and gives the configuration back, as its end does.
   void Clear();
 
   void SetTrigger(std::string_view parameter) { SetParameter(parameter, 1); }
@@ -71,6 +71,7 @@ class PlayableAnimator : public PlayablePlayer {
   void OnEnable() override;
   void OnFrame() override;
   void OnDisable() override;
+  void OnPooled() override;
   void OnDestroy() override;
 
  private:
@@ -103,6 +104,7 @@ class PlayableAnimator : public PlayablePlayer {
   int32_t _clipLoadOrderIndex = 0;  // only the clip of the newest load counts
   int32_t _configLoadOrderIndex = 0;
   bool _holdsConfig = false;
+  bool _isPooled = false;  // since then nobody has asked for a configuration
   float _tickFrame = 0;
 };
 

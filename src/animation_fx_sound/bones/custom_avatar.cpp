@@ -42,19 +42,24 @@ void CustomAvatarUtility::TransferSkinnedBone(Transform*, SkinnedMeshRenderer* r
 void SMRBindBone::Bind(MainSkeleton* skeleton) {
   auto* renderer = Owner().GetComponent<SkinnedMeshRenderer>();
   if (!GetTransform().Parent() || !renderer || !skeleton) return;
-  _names.resize(renderer->bones.size() + 1);
-  const auto find = [&](Ref<Transform>& bone, std::string& name) {
-    if (bone) name = bone->Name();
-    else if (Ref<Transform> its; bone.WasSet() && skeleton->GetBoneNode(name, its)) bone = its;
+  _ties.resize(renderer->bones.size() + 1);
+  const auto bind = [&](Ref<Transform>& bone, Tie& tie) {
+    if (const Ref<Transform> own = tie.bone.Rest(bone)) {
+      tie.name = own->Name();
+      tie.bone.LetGo(bone);
+    }
+    Ref<Transform> its;
+    if (bone.WasSet() && skeleton->GetBoneNode(tie.name, its)) tie.bone.Show(bone, its);
   };
-  find(renderer->rootBone, _names[0]);
-  for (size_t i = 0; i < renderer->bones.size(); ++i) find(renderer->bones[i], _names[i + 1]);
+  bind(renderer->rootBone, _ties[0]);
+  for (size_t i = 0; i < renderer->bones.size(); ++i) bind(renderer->bones[i], _ties[i + 1]);
   if (!renderer->rootBone) Console::Error("动画没有主骨骼：" + Name());
-  CustomAvatarUtility::TransferSkinnedBone(nullptr, renderer, skeleton->skeletonBonesDict());
 }
 
 void SMRBindBone::OnCopy(engine::Traces& traces) const {
-  traces.Changed(*this, [names = _names](SMRBindBone& copy) { copy._names = names; });
+  std::vector<Tie> names;
+  for (const Tie& tie : _ties) names.push_back({tie.name, {}});
+  traces.Changed(*this, [names](SMRBindBone& copy) { copy._ties = names; });
 }
 
 void AniAllPlay::Init() {

@@ -32,8 +32,13 @@ class SMRBindBone : public engine::Component {
   void OnCopy(engine::Traces& traces) const override;
 
  private:
-  // Of the root bone and the others: those of the last avatar may be gone.
-  std::vector<std::string> _names;
+  // Bones of this part that those of an avatar stand in for. An avatar that lacks one leaves the part its own; the last
+  // one may be gone.
+  struct Tie {
+    std::string name;
+    engine::Held<engine::Ref<engine::Transform>> bone;
+  };
+  std::vector<Tie> _ties;  // the root bone's first
 };
 
 // Ties all parts of its avatar when it starts, and can set off one trigger on all of the animators.

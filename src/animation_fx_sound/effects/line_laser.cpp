@@ -22,7 +22,7 @@ void LineLaser::SetStartAndTarget(Transform* Start, Transform* Target) {
 void LineLaser::OnEnable() {
   _laser = Owner().GetComponent<engine::LineRenderer>();
   if (!_laser) return;
-  _laserMaterial = _laser->SharedMaterial();
+  _laserMaterial = _laser->GetMaterial();
   if (!_laserMaterial) return _laser->SetEnabled(false);
   _laser->shadowCastingMode = engine::ShadowCasting::Off;
   _laser->shadowBias = 0;

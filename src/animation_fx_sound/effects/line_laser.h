@@ -50,7 +50,7 @@ class LineLaser : public engine::Component {
   void UpdateBezier(Vector3 start, Vector3 target);
 
   engine::Ref<engine::LineRenderer> _laser;
-  engine::Ref<engine::Material> _laserMaterial;  // shared
+  engine::Ref<engine::Material> _laserMaterial;  // its own: each beam is as long as it is
   float _mainTiles = 1, _noiseTiles = 1;         // of the frame before
   float _curTime = 0;                            // seconds that it has grown
   std::minstd_rand _chance{uint32_t(InstanceId())};

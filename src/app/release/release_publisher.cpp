@@ -142,7 +142,7 @@ bool IsAudience(const std::string& text) {
 }
 
 bool IsWithin(const std::string& audience, const std::string& range) {
-  if (!IsRange(range) || audience.find_first_not_of("0123456789.") != audience.npos) return false;
+  if (!IsRange(range) || audience.empty() || audience.find_first_not_of("0123456789.") != audience.npos) return false;
   const size_t dash = range.find('-');
   const Version version = Version::Parse(audience);
   return version.Reaches(Version::Parse(range.substr(0, dash))) &&
@@ -226,17 +226,17 @@ std::string Addresses(const ReleaseOptions& options, const std::string& release)
 
 }  // namespace
 
-std::string PublishedVersion(const fs::path& site, const ReleaseOptions& options) {
-  GameVersionList game = ReadList(ReadIfThere(Site(site, options.target).gameList));
+std::string PublishedVersion(const fs::path& folder, const ReleaseOptions& options) {
+  GameVersionList game;
   // A new target is tried with the application that players have.
-  if (!game.majorVersion) game = ReadList(ReadIfThere(Site(site, EverybodysTarget).gameList));
-  if (!game.majorVersion) {
-    for (const std::string& target : {options.target, std::string(EverybodysTarget)})
-      if (const Site lost(site, target); lost.IsReleased())
-        throw ReleaseError(lost.gameList.string() +
-                           " is lost: say with --version which application the release is for");
-    return options.version;
+  for (const std::string& target : {options.target, std::string(EverybodysTarget)}) {
+    const Site site(folder, target);
+    game = ReadList(ReadIfThere(site.gameList));
+    if (game.majorVersion) break;
+    if (site.IsReleased())
+      throw ReleaseError(site.gameList.string() + " is lost: say with --version which application the release is for");
   }
+  if (!game.majorVersion) return options.version;
   std::string version;  // its number has two digits for each part behind the first; there are three parts or four
   int number = std::stoi(game.majorVersion->version);
   for (int parts = 1; parts < 3 || number >= 100; ++parts, number /= 100)

@@ -19,7 +19,7 @@ namespace pb = google::protobuf;
 using pb::FieldDescriptor;
 using pb::Message;
 
-constexpr int MaxDepth = 100;  // of messages inside each other, as the parser has it
+constexpr int MaxMessageDepth = 100;  // of messages inside each other, as the parser has it
 
 class Schema {
  public:
@@ -139,7 +139,7 @@ class Writer {
 
   // Takes the fields of the message from the table; others are of no interest.
   void Fill(Message& message, int table, int depth = 0) {
-    if (depth == MaxDepth) throw lua::Misuse("protobuf.encode: a table is nested too deeply, or holds itself");
+    if (depth == MaxMessageDepth) throw lua::Misuse("protobuf.encode: a table is nested too deeply, or holds itself");
     luaL_checkstack(L, 8, nullptr);
     const auto& type = *message.GetDescriptor();
     for (int i = 0; i < type.field_count(); ++i) {
@@ -258,7 +258,7 @@ int Load(lua_State* L) {
   });
 }
 
-int Encode(lua_State* L) {
+int EncodeMessage(lua_State* L) {
   return lua::Guard(L, [L] {
     if (lua_type(L, 1) != LUA_TSTRING || !lua_istable(L, 2))
       throw lua::Misuse("protobuf.encode takes a type name and a table");
@@ -272,7 +272,7 @@ int Encode(lua_State* L) {
   });
 }
 
-int Decode(lua_State* L) {
+int DecodeMessage(lua_State* L) {
   return lua::Guard(L, [L] {
     if (lua_type(L, 1) != LUA_TSTRING) throw lua::Misuse("protobuf.decode takes a type name and bytes");
     const auto bytes = BytesAt(L, 2, "protobuf.decode");
@@ -304,7 +304,7 @@ int OpenProtobufModule(lua_State* L) {
     lua_setfield(L, -2, "__gc");
     lua_setmetatable(L, -2);
     for (const auto& [name, function] :
-         {std::pair("load", &Load), std::pair("encode", &Encode), std::pair("decode", &Decode)}) {
+         {std::pair("load", &Load), std::pair("encode", &EncodeMessage), std::pair("decode", &DecodeMessage)}) {
       lua_pushvalue(L, -1);
       lua_pushcclosure(L, function, 1);
       lua_setfield(L, -3, name);

@@ -64,10 +64,12 @@ class Animator : public Component {
   void OnFixedStep() override;
   void OnAnimate() override;
   void OnDisable() override;
+  void OnPooled() override;
 
  private:
   const AnimatorState* State() const { return _state < states.size() ? &states[_state] : nullptr; }
   void Step(float seconds);
+  void Rewind();
   void Advance(float seconds);
   bool IsFed() const;
 

@@ -125,4 +125,9 @@ void Animation::OnDisable() {
   if (!Owner().ActiveInHierarchy() && playAutomatically) Rewind();
 }
 
+void Animation::OnPooled() {
+  Rewind();
+  _pose.PutBack();
+}
+
 }  // namespace engine

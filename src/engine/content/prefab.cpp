@@ -12,7 +12,7 @@ namespace engine {
 
 namespace {
 
-constexpr int MaxDepth = 500;  // walks over the tree call themselves
+constexpr int MaxTreeDepth = 500;  // walks over the tree call themselves
 
 const Json& ArrayMember(const Json& object, const char* name) {
   static const Json none(rapidjson::kArrayType);
@@ -115,7 +115,7 @@ bool Prefab::Read(const Json& fields, const Blob&) {
     } else {
       if (!parent.IsUint() || parent.GetUint() >= _parts.size()) return false;
       depths.push_back(depths[parent.GetUint()] + 1);
-      if (depths.back() > MaxDepth) return false;
+      if (depths.back() > MaxTreeDepth) return false;
       object = &GameObject::Create(std::move(text), &_parts[parent.GetUint()].front()->GetTransform());
     }
     if (layer.IsInt()) object->SetLayer(layer.GetInt());

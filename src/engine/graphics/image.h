@@ -8,6 +8,8 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/scene/code_names.h"
+
 namespace engine {
 
 struct Color;

@@ -33,6 +33,10 @@ class Component : public Object {
   virtual void OnDisable() {}
   virtual void OnDestroy() {}
 
+  // Its object, hidden by now, goes into a pool. What was begun on it ends, and nobody hears of that; whoever listens
+  // for good, as to a button, stays.
+  virtual void OnPooled() {}
+
   // Fields were written by name: by a prefab, a copy, a clip.
   virtual void OnFieldsChanged() {}
 

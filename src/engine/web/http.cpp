@@ -8,6 +8,7 @@
 #include <cstring>
 #include <functional>
 #include <mutex>
+#include <optional>
 #include <random>
 #include <stdexcept>
 
@@ -134,6 +135,9 @@ struct Connections {
   void Advance();
 
   CURLM* multi;
+  // When a transfer was last given up for want of an answer. The phone may have gone to another network, where the
+  // connections of before lead nowhere: a try each would use up all chances.
+  std::optional<SteadyClock::time_point> silence;
 };
 
 class HttpTransfer {
@@ -149,6 +153,7 @@ class HttpTransfer {
   void Begin(std::shared_ptr<Connections> connections);
   void End(CURLcode code);
   void Fail(std::string reason);
+  void GiveUp(std::string reason);
   void CheckLimits(SteadyClock::time_point now);
   void RestartLimits() { _lastByte = SteadyClock::now(); }
   std::string StatusText() const { return "HTTP " + std::to_string(response.status) + _reason; }
@@ -238,6 +243,10 @@ void HttpTransfer::SetOptions() {
   set(CURLOPT_PROXY, "");
   set(CURLOPT_NOSIGNAL, 1L);
   set(CURLOPT_QUICK_EXIT, 1L);     // dropping a transfer doesn't wait for its name lookup
+  if (const auto silence = _connections->silence) {
+    const auto since = std::chrono::duration_cast<std::chrono::seconds>(SteadyClock::now() - *silence);
+    set(CURLOPT_MAXAGE_CONN, std::clamp(long(since.count()), 1L, 118L));  // the highest is the usual one
+  }
   set(CURLOPT_TCP_KEEPALIVE, 1L);  // notices a vanished network even without a time limit
 
   HttpHeaders headers = options.headers;
@@ -341,10 +350,15 @@ void HttpTransfer::Fail(std::string reason) {
   Close();
 }
 
+void HttpTransfer::GiveUp(std::string reason) {
+  if (_connections) _connections->silence = SteadyClock::now();
+  Fail(std::move(reason));
+}
+
 void HttpTransfer::CheckLimits(SteadyClock::time_point now) {
   const double limit = answered ? options.stallTimeout : options.responseTimeout;
   if (limit > 0 && std::chrono::duration<double>(now - _lastByte).count() > limit)
-    Fail(answered ? "the transfer has stalled" : "no answer in time");
+    GiveUp(answered ? "the transfer has stalled" : "no answer in time");
 }
 
 // Closes the connection too, unless the answer was read to its end.
@@ -455,7 +469,7 @@ void HttpRequest::Send() {
 }
 
 void HttpRequest::Abort() {
-  _transfer->Fail("aborted");
+  _transfer->GiveUp("aborted");
   _file.reset();  // now: the next try may write the same file
 }
 

@@ -26,6 +26,7 @@ class FlyTrackTween : public engine::Component {
 
   void OnStart() override { Prepare(); }
   void OnFrame() override { Update(); }
+  void OnPooled() override { _playFlag = false; }
 
  protected:
   // Once, before the first pass: what is to be known of the object as it was.
@@ -111,6 +112,10 @@ class FlyTweenPosition : public FlyTrackTween {
 
   float GetTotalTime() const override { return positionStartTime + positionTweenTime; }
   void OnCopy(engine::Traces& traces) const override;
+  void OnPooled() override {
+    FlyTrackTween::OnPooled();
+    _place.Forget();
+  }
 
  protected:
   void OnPassStart() override;

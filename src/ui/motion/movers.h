@@ -19,6 +19,7 @@ class Mover : public engine::Component {
   void OnDisable() override {
     if (!Owner().ActiveSelf()) SetEnabled(false);
   }
+  void OnPooled() override { SetEnabled(false); }
 
  protected:
   void Send() {

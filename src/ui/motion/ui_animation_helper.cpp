@@ -190,15 +190,18 @@ void UIAnimationHelper::StopToBegin(int dir) {
   if (info) CheckAllBegin(*info);
 }
 
+void UIAnimationHelper::Finish() {
+  if (_play_dir == 1) StopToEnd();
+  else StopToBegin(1);
+}
+
 void UIAnimationHelper::OnFrame() {
   UIAnimationInfo* const info = Playing();
   if (!info) return;
   const auto elapsed = float(Player::Current().clock.RealTime() - _start_timer);
-  const bool forward = _play_dir == 1;
-  if (forward ? elapsed <= info->last_time : elapsed < info->last_time) return Pose(*info, elapsed);
+  if (_play_dir == 1 ? elapsed <= info->last_time : elapsed < info->last_time) return Pose(*info, elapsed);
   const Callback<void()> callback = _callback;
-  if (forward) StopToEnd();
-  else StopToBegin(1);
+  Finish();
   callback();
 }
 

@@ -90,10 +90,12 @@ class UIAnimationHelper : public engine::Component {
 
   void OnCreate() override { _play_dir = 1; }
   void OnFrame() override;
+  void OnPooled() override { Finish(); }
   void OnCopy(engine::Traces& traces) const override;
 
  private:
   UIAnimationInfo* Playing();
+  void Finish();
   void Start(int order, engine::Callback<void()> callback);
   void Pose(UIAnimationInfo& info, float time);
 

@@ -30,6 +30,12 @@ void UIMGActiveAnimation::OnEnable() {
   Sample();
 }
 
+void UIMGActiveAnimation::OnPooled() {
+  SetEnabled(false);
+  _isLoop = _notify = false;
+  _cacheStateTime = 0;
+}
+
 void UIMGActiveAnimation::Play(std::string clipName, Direction playDirection) {
   if (playDirection == Direction::Toggle)
     playDirection = _lastDirection == Direction::Forward ? Direction::Reverse : Direction::Forward;

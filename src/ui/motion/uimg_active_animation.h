@@ -53,6 +53,7 @@ class UIMGActiveAnimation : public engine::Component {
 
   void OnEnable() override;
   void OnFrame() override;
+  void OnPooled() override;
 
  private:
   engine::AnimationState* Named();

@@ -75,6 +75,7 @@ class UIMGConfigContent : public UIMGComBase {
 
   void OnCreate() override { SyncTargetsDict(); }
   void OnDisable() override { StopAllRoutines(); }
+  void OnPooled() override { Rewind(); }
   void OnCopy(engine::Traces& traces) const override;
   void OnFieldsChanged() override { CheckDelayParamList(); }
 

@@ -51,6 +51,10 @@ class UIMGPlayAnimation : public UIMGComBase {
   void OnCreate() override;
   void OnEnable() override;
   void OnDisable() override { StopAllRoutines(); }
+  void OnPooled() override {
+    _isPause = false;
+    _time = 0;
+  }
 
  private:
   engine::Routine PlayAfterDelay();

@@ -42,6 +42,7 @@ void TouchSceneHelper::EnableTouch(engine::Camera* touch_camera, bool world_touc
 
 void TouchSceneHelper::DisableTouch() {
   _is_enable = false;
+  ResetTouch();  // who listens next hears of no drag whose start it has missed
   if (const auto duck = std::exchange(_duck, nullptr)) duck->Dispose();
 }
 
@@ -63,25 +64,18 @@ std::optional<Vector3> TouchSceneHelper::ScenePoint(Vector2 screenPoint) const {
   return hit ? std::optional(hit->point) : std::nullopt;
 }
 
-std::optional<Vector2> TouchSceneHelper::DraggingFinger() const {
-  const EasyDuck& fingers = EasyDuck::Instance();
-  const auto place = fingers.GetFingerPosition(_cur_touch_id);
-  return place && fingers.GetDuckFinger(_cur_touch_id).startTime == _down_time ? place : std::nullopt;
-}
-
 void TouchSceneHelper::Press(DuckFinger& finger) {
   const Vector2 place = finger.nowPosition;
   const auto point = ScenePoint(place);
   if (!point) return;
   if (_click_down) {
     // What is left of an older drag gives way, be it one of this very finger.
-    if (_cur_touch_id != finger.touchIndex && DraggingFinger()) return;
+    if (_cur_touch_id != finger.touchIndex && EasyDuck::Instance().GetFingerPosition(_cur_touch_id)) return;
     Console::Guard([&] { _touchUpFunc(nullptr, true); });
   }
   _click_down = true;
   _cur_touch_id = finger.touchIndex;
   _down_pos = place;
-  _down_time = finger.startTime;
   _total_move_dist = 0;
   Console::Guard([&] { _touchStartFunc(place); });
   if (!_click_down) return;
@@ -100,7 +94,8 @@ void TouchSceneHelper::Press(DuckFinger& finger) {
 
 void TouchSceneHelper::Update() {
   if (!_is_enable || !_click_down) return;
-  const auto place = EasyDuck::Instance().Count() > 0 ? DraggingFinger() : std::nullopt;
+  const EasyDuck& fingers = EasyDuck::Instance();
+  const auto place = fingers.Count() > 0 ? fingers.GetFingerPosition(_cur_touch_id) : std::nullopt;
   if (!place) return forceTouchUp();
   const Vector2 moved = *place - _down_pos;
   _total_move_dist = std::max({_total_move_dist, std::abs(moved.x), std::abs(moved.y)});

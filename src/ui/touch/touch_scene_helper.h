@@ -40,8 +40,9 @@ class TouchSceneHelper {
   // To be paired with `DisableTouch`. A world touch drags over the ground, along x and z; else along x and y.
   void EnableTouch(engine::Camera* touch_camera, bool world_touch, TouchStartFunc startFunc, TouchUpdateFunc updateFunc,
                    TouchClickFunc clickFunc, TouchUpFunc upFunc, std::string touch_layer);
+  // With this and the next one, a drag that is under way ends untold.
   void DisableTouch();
-  // Whether drags are told of frame by frame. A drag that is under way ends untold.
+  // Whether drags are told of frame by frame.
   void SetTouchState(bool flag);
   void ResetTouch();
 
@@ -53,8 +54,6 @@ class TouchSceneHelper {
 
   void Press(DuckFinger& finger);
   void Release(DuckFinger& finger);
-  // None when it was lifted while nobody listened; another one may be in its place by now.
-  std::optional<engine::Vector2> DraggingFinger() const;
   std::optional<engine::Vector3> ScenePoint(engine::Vector2 screenPoint) const;
 
   std::shared_ptr<DuckTouch> _duck;
@@ -70,7 +69,6 @@ class TouchSceneHelper {
   bool _click_down = false;  // a drag is under way
   int32_t _cur_touch_id = -1;
   engine::Vector2 _down_pos;
-  float _down_time = 0;
   engine::Vector3 _world_x_fix, _world_y_fix;  // what a pixel is in the world, as the press found it
   float _total_move_dist = 0;                  // pixels, the furthest from the press
 };

@@ -229,6 +229,29 @@ TEST_F(PlayableAnimatorTest, StopsWithItsObjectAndBeginsAnew) {
   game.model.SetActive(true);
   game.Step(1);
   EXPECT_EQ(heard, "run2 ");
+  animator.playAutomatically = false;
+  game.model.SetActive(false);
+  game.model.SetActive(true);
+  EXPECT_EQ(game.X(), 0) << "nothing plays: as it was";
+}
+
+TEST_F(PlayableAnimatorTest, ComesOutOfAPoolAsNewAndLeavesNothingBehind) {
+  animator.SetConfig("g_one", "jump", true);
+  ASSERT_TRUE(game.StepUntil([&] { return heard == "jump3 "; }));
+  animator.SetBool("moving", true);
+  const auto pool = resources::ObjectPoolManager::GetInstance().GetPool("model", false);
+  ASSERT_TRUE(pool->PushGameObject(&game.model, "model"));
+  heard.clear();
+  ASSERT_EQ(pool->PopGameObject(), &game.model);
+  game.Step(3);
+  EXPECT_EQ(heard, "idle1 ");
+  animator.onConfigLoadedAction = [&] { heard += "loaded "; };
+  for (int i = 0; i < 2; ++i) animator.SetConfig("g_one");
+  game.Step(3);
+  EXPECT_EQ(heard, "idle1 loaded idle1 ");
+  EXPECT_GT(game.References("clips/idle"), 0);
+  GameObject::DestroyNow(&game.model);
+  EXPECT_EQ(game.References("clips/idle"), 0);
 }
 
 TEST(PlayableAnimatorResHelper, SharesConfigurationsAndKeepsThemForAWhile) {

@@ -78,6 +78,17 @@ TEST_F(Avatar, DressesWhateverWasWornBeforeOrIsHidden) {
   EXPECT_EQ(skin.bones[2], &hand3);
 }
 
+TEST_F(Avatar, WhoLacksABoneLeavesThePartItsOwn) {
+  Transform& belt = Child("belt", hip);
+  skeleton.AddBoneNode("belt", &belt);
+  binder.Bind(&skeleton);
+  EXPECT_EQ(skin.bones[1], &belt);
+  auto& plain = Child("plain", avatar).Owner().AddComponent<MainSkeleton>();
+  plain.AddBoneNode("hip", &hip);
+  binder.Bind(&plain);
+  EXPECT_EQ(skin.bones, (std::vector<Ref<Transform>>{&hip, own[1], own[2]}));
+}
+
 TEST_F(Avatar, StartsWithAllPartsTiedAndOneTriggerSetOff) {
   auto& hat = Child("hat", avatar).Owner().AddComponent<Animator>();
   hat.states = {{"idle"}, {.name = "wave", .trigger = "wave"}};

@@ -5,15 +5,12 @@
 #include "engine/animation/animator.h"
 #include "engine/scene/game_object.h"
 #include "support/scripted_game.h"
+#include "support/values.h"
 
 using namespace engine;
 using namespace animation_fx_sound;
 
 namespace {
-
-void ExpectNear(Vector3 value, Vector3 wanted, float off = 1e-3f) {
-  EXPECT_LT((value - wanted).Length(), off) << value.x << ' ' << value.y << ' ' << value.z;
-}
 
 // Poses a bone as a clip would.
 struct Pose : Component {

@@ -122,6 +122,9 @@ TEST_F(EffectManagerTest, ComesOutOfThePoolAsNew) {
     e:SetSortingOrder(7) M:ClearEffect(e) M:SetFightEffectSpeed(1) e = make(T.Scene, V(0, 0, 0)))");
   EXPECT_EQ(&Object("e"), object);
   EXPECT_EQ(look(), fresh);
+  // Others take it out of the pool as well.
+  Run("M:SetFightEffectSpeed(3) M:ClearEffect(e) M:ClearEffect(make(T.Fight, V(0, 0, 0))) M:SetFightEffectSpeed(1)");
+  EXPECT_EQ(object->GetComponent<engine::ParticleSystem>()->simulationSpeed, 1);
   // Shown late, in its own speed; and it doesn't come at all for somebody who is gone.
   Run("M:SetFightEffectSpeed(2) f = make(T.Fight, V(0, 0, 0)) f:SetActive(false) parent = Engine.GameObject.New('gone')");
   Run("g = make(T.Fight, V(0, 0, 0), parent.transform)");

@@ -33,15 +33,20 @@ struct LineLaserTest : testing::Test {
 
 TEST_F(LineLaserTest, AStraightBeamGrowsAndTilesItsTextures) {
   material.SetTexture("_Noise", nullptr);
+  laser.SetEnabled(false);
+  line.SetSharedMaterial(&material);
+  laser.SetEnabled(true);
+  const PropertyBlock& drawn = line.SharedMaterial()->properties;
   target.localPosition = {7, 0, 0};
   game.Frames(1, 1);
   EXPECT_EQ(line.points, (std::vector<Vector3>{{}, {3.5f, 0, 0}}));
-  EXPECT_EQ(material.properties.Vector("_MainTex_ST"), (Vector4{1, 1, 0, 0}));
+  EXPECT_EQ(drawn.Vector("_MainTex_ST"), (Vector4{1, 1, 0, 0}));
   game.Frames(1, 1);
   EXPECT_EQ(End(), target.localPosition);
-  EXPECT_EQ(material.properties.Vector("_MainTex_ST"), (Vector4{3.5f, 1, 0, 0}));
-  EXPECT_EQ(material.properties.Vector("_Noise_ST"), (Vector4{7, 1, 0, 0}));
-  EXPECT_FALSE(material.properties.Has("_Mask_ST"));
+  EXPECT_EQ(drawn.Vector("_MainTex_ST"), (Vector4{3.5f, 1, 0, 0}));
+  EXPECT_EQ(drawn.Vector("_Noise_ST"), (Vector4{7, 1, 0, 0}));
+  EXPECT_FALSE(drawn.Has("_Mask_ST"));
+  EXPECT_FALSE(material.properties.Has("_MainTex_ST")) << "others draw with it, too";
 
   // Without an end nothing is seen, and it starts anew.
   laser.targetTrans = nullptr;

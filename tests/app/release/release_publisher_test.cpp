@@ -148,10 +148,11 @@ TEST(ReleasePublisher, ARangeLeadsTheVersionsInItToo) {
   Publishing game;
   game.Write("a.ab", "one");
   PublishRelease(game.content, game.site, game.options);
-  std::ofstream(game.site / "config.txt") << "1.4.0 beta\n1.4 beta\n1.5.0 beta\n1.4.99.1 beta\nbaseUrl http://b.com\ndefault beta\n";
+  std::ofstream(game.site / "config.txt") << "1.4.0 beta\n1.4 beta\n\n1.5.0 beta\n1.4.99.1 beta\nbaseUrl http://b.com\ndefault beta\n";
   game.options.audience = "1.4.0-1.4.99";
   PublishRelease(game.content, game.site, game.options);
-  EXPECT_EQ(game.ReadFile(game.site / "config.txt"), "#1.4.0-1.4.99 public\n1.5.0 beta\nbaseUrl http://b.com\ndefault beta\n");
+  EXPECT_EQ(game.ReadFile(game.site / "config.txt"), "#1.4.0-1.4.99 public\n\n1.5.0 beta\nbaseUrl http://b.com\ndefault beta\n");
+  EXPECT_EQ(game.LogFile().find("[ERROR]"), std::string::npos) << "an empty line is no mistake";
 }
 
 TEST(ReleasePublisher, TellsOfLinesThatLeadToNothing) {
@@ -195,6 +196,8 @@ TEST(ReleasePublisher, GoesOnOnlyWithWhatTheSiteHasLost) {
   EXPECT_EQ(game.ReadFile(game.site / "public/res/a_1.ab"), "one");
   fs::remove(game.site / "public/GameVersion.txt");
   EXPECT_THROW(PublishedVersion(game.site, {}), ReleaseError);
+  PublishRelease(game.content, game.site, beta);
+  EXPECT_THROW(PublishedVersion(game.site, {}), ReleaseError) << "of another target it may be another one";
 }
 
 TEST(ReleasePublisher, OffersThePublicTargetToWhoeverNoLineLeads) {

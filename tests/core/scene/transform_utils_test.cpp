@@ -2,6 +2,7 @@
 
 #include "core/scene/particle_utils.h"
 #include "support/scripted_game.h"
+#include "support/values.h"
 
 using namespace core;
 using engine::GameObject;
@@ -12,7 +13,6 @@ using T = TransformUtils;
 
 namespace {
 
-void ExpectNear(Vector3 a, Vector3 b) { EXPECT_LT((a - b).Length(), 2e-3f) << a.x << " " << a.y << " " << a.z; }
 Transform& Make(const char* name, Transform* parent = nullptr) { return GameObject::Create(name, parent).GetTransform(); }
 
 TEST(TransformUtils, PlacesObjectsForScripts) {

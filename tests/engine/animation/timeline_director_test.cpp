@@ -12,7 +12,7 @@ namespace {
 constexpr float Quarter = 0.25f;
 
 // Hears what event tracks say.
-struct Hearer : Component {
+struct Bell : Component {
   int heard = 0;
   bool OnMessage(std::string_view name, std::string_view) override { return name == "Play" && ++heard; }
 };
@@ -50,8 +50,8 @@ struct Show : GameFixture {
   PrefabText text;
   Timeline& timeline = dynamic_cast<Timeline&>(*text.asset);
   GameObject &hero = GameObject::Create("hero"), &lamp = GameObject::Create("lamp");
-  Hearer &bell = GameObject::Create("bell").AddComponent<Hearer>(),
-         &otherBell = GameObject::Create("bell").AddComponent<Hearer>();
+  Bell &bell = GameObject::Create("bell").AddComponent<Bell>(),
+       &otherBell = GameObject::Create("bell").AddComponent<Bell>();
   GameObject& stage = GameObject::Create("stage");
   TimelineDirector& director = stage.AddComponent<TimelineDirector>();
   int stops = 0;

@@ -2,12 +2,11 @@
 
 #include "engine/host/screen.h"
 #include "support/game_fixture.h"
+#include "support/values.h"
 
 using namespace engine;
 
 namespace {
-
-void ExpectNear(Vector3 a, Vector3 b) { EXPECT_LT((a - b).Length(), 2e-3f) << a.x << " " << a.y << " " << a.z; }
 
 TEST(Camera, ConvertsBetweenWorldAndScreen) {
   GameFixture game;

@@ -2,12 +2,11 @@
 
 #include "engine/graphics/gpu_device.h"
 #include "support/game_fixture.h"
+#include "support/values.h"
 
 using namespace engine;
 
 namespace {
-
-constexpr Color32 Red{255, 0, 0}, Green{0, 255, 0}, Blue{0, 0, 255}, White{255, 255, 255}, Nothing{0, 0, 0, 0};
 
 // A canvas whose corners are (0, 0) and its size in pixels.
 class Drawing : public testing::Test {
@@ -40,7 +39,7 @@ class Drawing : public testing::Test {
     for (int y = canvas->Height() - 1; y >= 0; --y) {
       for (int x = 0; x < canvas->Width(); ++x) {
         const Color32 c = canvas->At(x, y);
-        rows += c == Red ? 'r' : c == Green ? 'g' : c == Blue ? 'b' : c == White ? 'w' : c == Nothing ? '.' : '?';
+        rows += c == Red ? 'r' : c == Green ? 'g' : c == Blue ? 'b' : c == White ? 'w' : c == Blank ? '.' : '?';
       }
       rows += '\n';
     }
@@ -133,7 +132,7 @@ TEST_F(Drawing, PerspectiveHoldsOnSlantedTextures) {
   commands.DrawGeometry(floor, {}, &Paint({}, &texture));
   Draw();
   // 1 below the eye: what is `d` away lies at 20 - 20 / d. The texture's middle is at d = 1, its end at d = 5.
-  EXPECT_EQ(canvas->At(20, 17), Nothing);
+  EXPECT_EQ(canvas->At(20, 17), Blank);
   EXPECT_EQ(canvas->At(20, 14), Green);
   EXPECT_EQ(canvas->At(20, 1), Green);
   Canvas(40, 40);

@@ -5,12 +5,11 @@
 #include "engine/graphics/sprite.h"
 #include "engine/host/screen.h"
 #include "support/game_fixture.h"
+#include "support/values.h"
 
 using namespace engine;
 
 namespace {
-
-constexpr Color32 Red{255, 0, 0}, Green{0, 255, 0}, Blue{0, 0, 255}, Black{0, 0, 0};
 
 // Eight by four units, a pixel each, seen from z = -10.
 class Scenery : public testing::Test {

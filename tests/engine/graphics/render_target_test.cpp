@@ -1,11 +1,11 @@
 #include "engine/graphics/gpu_device.h"
 
 #include "support/game_fixture.h"
+#include "support/values.h"
 
 using namespace engine;
 
 namespace {
-constexpr Color32 Red{255, 0, 0}, Green{0, 255, 0}, Blue{0, 0, 255}, White{255, 255, 255}, Black{}, Clear{0, 0, 0, 0};
 
 // Red and green below blue and white.
 Texture& FourColours() {
@@ -21,7 +21,7 @@ TEST(RenderTarget, FullScreenCopiesFillItOrTheRectangleThatTheMaterialSays) {
   RenderTarget* target = RenderTarget::GetTemporary(8, 4);
   ASSERT_TRUE(target);
   EXPECT_FALSE(target->Bytes()) << "nobody has drawn yet";
-  EXPECT_EQ(target->ToImage(), Image(8, 4, Clear));
+  EXPECT_EQ(target->ToImage(), Image(8, 4, Blank));
   const auto blit = [&](const Texture& from, int pass) {
     CommandBuffer commands;
     commands.Blit(from, *target, &material, pass);

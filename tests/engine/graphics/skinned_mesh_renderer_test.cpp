@@ -3,14 +3,11 @@
 #include "engine/graphics/camera.h"
 #include "engine/host/screen.h"
 #include "support/game_fixture.h"
+#include "support/values.h"
 
 using namespace engine;
 
 namespace {
-
-void ExpectNear(Vector3 value, Vector3 wanted) {
-  EXPECT_LT((value - wanted).Length(), 1e-4f) << value.x << ' ' << value.y << ' ' << value.z;
-}
 
 // A strip from (0, 0) to (2, 1): its left end hangs on the hip, its right end on the hand, the middle on both.
 struct Strip : GameFixture {

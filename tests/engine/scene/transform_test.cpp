@@ -1,13 +1,11 @@
 #include "engine/scene/transform.h"
 
 #include "support/game_fixture.h"
+#include "support/values.h"
 
 using namespace engine;
 
 namespace {
-void ExpectNear(Vector3 a, Vector3 b, float tolerance = 1e-3f) {
-  EXPECT_LT((a - b).Length(), tolerance) << a.x << " " << a.y << " " << a.z << " is not " << b.x << " " << b.y << " " << b.z;
-}
 Transform& Make(const char* name, Transform* parent = nullptr) { return GameObject::Create(name, parent).GetTransform(); }
 }  // namespace
 

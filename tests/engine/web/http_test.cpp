@@ -140,6 +140,18 @@ TEST_F(Http, HeadersWithoutEndFillNoMemory) {
   }
 }
 
+// One lost try is enough to know that the connections of before lead nowhere.
+TEST_F(Http, ComesThroughAfterAChangeOfNetwork) {
+  server.Put("x", "bytes");
+  std::vector<std::shared_ptr<HttpRequest>> together;
+  for (int i = 0; i < 4; ++i) together.push_back(Send({.url = server.Url("x")}));
+  ASSERT_TRUE(game.UntilReal([&] { return std::ranges::all_of(together, &HttpRequest::IsDone); }));
+  ASSERT_EQ(server.OpenConnections(), 4);
+  server.LoseConnections();
+  EXPECT_EQ(Finish({.url = server.Url("x"), .responseTimeout = 2.1})->Error(), "no answer in time");
+  for (int i = 0; i < 2; ++i) EXPECT_EQ(Finish({.url = server.Url("x"), .responseTimeout = 2.1})->Error(), "");
+}
+
 TEST_F(Http, ProgressIsZeroUntilAByteCameAndGrowsWithoutALengthToo) {
   server.Put("known", "0123456789");
   server.Put("unknown", "0123456789");

@@ -7,6 +7,7 @@
 #include "engine/ui/scroll_rect.h"
 #include "engine/ui/selectable.h"
 #include "minigames/drawing/boards.h"
+#include "support/values.h"
 
 namespace minigames {
 namespace {
@@ -14,8 +15,6 @@ namespace {
 using engine::Color32;
 using engine::Image;
 using engine::TouchPhase;
-
-constexpr Color32 Blank{0, 0, 0, 0}, Green{0, 255, 0, 255};
 
 // A picture with all that a board can do; `act` runs after each step.
 void DrawAll(Boards& game, const std::function<void()>& act) {

@@ -4,14 +4,13 @@
 
 #include "engine/graphics/renderer.h"
 #include "minigames/drawing/boards.h"
+#include "support/values.h"
 
 namespace minigames {
 namespace {
 
 using engine::Color32;
 using engine::Vector2;
-
-constexpr Color32 Blank{0, 0, 0, 0}, Green{0, 255, 0, 255};
 
 struct Lines : Boards {
   explicit Lines(int pixels = 100) : Boards({"mine"}, pixels) {}

@@ -3,6 +3,7 @@
 #include "engine/graphics/gpu_device.h"
 #include "engine/ui/raw_image.h"
 #include "engine/ui/screen_picture.h"
+#include "support/values.h"
 #include "ui/capture/capture_game.h"
 #include "ui/capture/ui_capture.h"
 #include "ui/capture/ui_mask.h"
@@ -11,8 +12,6 @@ using namespace engine;
 using namespace ui;
 
 namespace {
-
-constexpr Color32 Red{255, 0, 0}, Blue{0, 0, 255};
 
 struct MaskGame : CaptureGame {
   MaskGame() {

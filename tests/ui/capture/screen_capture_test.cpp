@@ -4,6 +4,7 @@
 #include "core/files/path_utils.h"
 #include "core/time_utils.h"
 #include "engine/file_io.h"
+#include "support/values.h"
 #include "ui/capture/capture_game.h"
 #include "ui/capture/screen_capture_helper.h"
 
@@ -11,8 +12,6 @@ using namespace engine;
 using namespace ui;
 
 namespace {
-
-constexpr Color32 Red{255, 0, 0}, Blue{0, 0, 255};
 
 struct QueueGame : CaptureGame {
   // "name:id[:file]" for each picture that comes.

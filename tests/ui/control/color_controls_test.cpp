@@ -1,6 +1,7 @@
 // The colour picker with its controls, and the palette, used by fingers.
-#include "support/screen_game.h"
 #include "engine/ui/text.h"
+#include "support/screen_game.h"
+#include "support/values.h"
 #include "ui/control/ui_color_hs_box_slider.h"
 #include "ui/control/ui_color_picker.h"
 
@@ -10,7 +11,6 @@ using namespace ui;
 namespace {
 
 using enum ColorValues;
-constexpr Color32 Red{255, 0, 0}, White{255, 255, 255}, Black{0, 0, 0};
 
 // A picker whose controls stand in rows of 20 units.
 struct PickerGame : ScreenGame {

@@ -1,5 +1,9 @@
 #include "ui/motion/uimg_players.h"
 
+#include "resources/object_pool.h"
+#include "ui/motion/fly_tweens.h"
+#include "ui/motion/movers.h"
+#include "ui/motion/ui_animation_helper.h"
 #include "ui/motion/uimg_config_translate.h"
 #include "ui/toolbox/toolbox_game.h"
 
@@ -47,6 +51,29 @@ TEST_F(Clips, ArePlayedByScripts) {
   EXPECT_EQ(Next("clip:SkipAni()"), "100 2");
   EXPECT_EQ(Next("clip:Stop() clip:ClearAniEvent() clip:Play()"), "25 2");
   EXPECT_EQ(Next("clip:Skip()"), "50 2") << "does nothing for clips";
+}
+
+TEST_F(Clips, AndAllThatMovesEndInAPoolAndNobodyHearsOfIt) {
+  GameObject& door = animation->Owner();
+  GameObject& part = GameObject::Create("part", &door.GetTransform());
+  int ends = 0;
+  const auto tell = [&] { ++ends; };
+  part.AddComponent<ChasePosition>().Play({0, 9, 0}, 6, tell, tell);
+  part.AddComponent<FlyTweenScale>().Play(-1);
+  auto& helper = door.AddComponent<UIAnimationHelper>();
+  helper.playable_list = {{.name = "turn", .last_time = 1}};
+  helper.StartPlay1(tell);
+  EXPECT_EQ(Next("clip:SetTime(0.5) clip:Play() clip:Pause()"), "25 0");
+  const auto pool = resources::ObjectPoolManager::GetInstance().GetPool("door", false);
+  ASSERT_TRUE(pool->PushGameObject(&door, "door"));
+  ASSERT_EQ(pool->PopGameObject(), &door);
+  const Vector3 place = part.GetTransform().localPosition, size = part.GetTransform().localScale;
+  game.Frames(8, 0.25f);
+  EXPECT_EQ(ends, 0);
+  EXPECT_EQ(part.GetTransform().localPosition, place);
+  EXPECT_EQ(part.GetTransform().localScale, size);
+  EXPECT_EQ(Next(), "0 0");
+  EXPECT_EQ(Next("clip:Play()"), "25 0") << "from its start";
 }
 
 TEST_F(Clips, DontEndWhilePaused) {

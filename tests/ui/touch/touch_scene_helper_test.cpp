@@ -96,26 +96,26 @@ TEST_F(SceneTouch, EndsDragsThatAreCutOff) {
   EXPECT_EQ(Heard(), " start (0,0,0)");
   Enable(true);
   game.Press({200, 150});
-  EXPECT_EQ(Heard(), " lost start (0,0,0)") << "a new finger in the old one's place";
+  EXPECT_EQ(Heard(), " start (0,0,0)");
 
   engine::GameObject::DestroyNow(&camera.Owner());
   game.Tap({100, 100});
   EXPECT_TRUE(game.console.Errors().empty());
 }
 
-TEST_F(SceneTouch, FollowsNoFingerThatTookTheLastOnesPlace) {
+TEST_F(SceneTouch, TellsNobodyOfADragWhoseStartHeHasMissed) {
   game.Add<engine::UiImage>("button", {0, 0, 50, 50});
   game.Press({200, 150});
   scene.DisableTouch();
   Enable(true);
   game.Move({210, 150});
-  EXPECT_EQ(Heard(), " start (0,0,0) (-10,0,0)!") << "the same finger";
+  EXPECT_EQ(Heard(), " start (0,0,0)") << "the last one who listened";
   scene.DisableTouch();
   game.Release({210, 150});
   game.Press({20, 20});
   Enable(true);
   game.Move({30, 20});
-  EXPECT_EQ(Heard(), " lost");
+  EXPECT_EQ(Heard(), "");
   game.Press({200, 150}, 1);
   EXPECT_EQ(Heard(), " start (0,0,0)");
 }

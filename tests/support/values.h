@@ -1,0 +1,19 @@
+// Values that many tests draw with, or compare.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "engine/graphics/image.h"
+#include "engine/math.h"
+
+inline constexpr engine::Color32 Red{255, 0, 0}, Green{0, 255, 0}, Blue{0, 0, 255}, White{255, 255, 255},
+    Black{0, 0, 0};
+inline constexpr engine::Color32 Blank{0, 0, 0, 0};
+
+// `off` is for values up to one; larger ones may be off by as much more.
+inline void ExpectNear(engine::Vector3 value, engine::Vector3 wanted, float off = 1e-4f) {
+  EXPECT_LT((value - wanted).Length(), off * std::max(1.0f, wanted.Length()))
+      << value.x << ' ' << value.y << ' ' << value.z;
+}

@@ -87,8 +87,8 @@ end
 local function explode(at)
   Ground.dig(at.x, at.y)
   for id, snail in ipairs(snails) do
-    local place = position(snail.body)
-    local x, y = place.x - at.x, place.y - at.y
+    local x, y = snail.body:GetBodyPositionEx()
+    x, y = x - at.x, y - at.y
     local damage = math.max(0, 70 - 35 * math.sqrt(x * x + y * y))
     snail.life = math.max(0, snail.life - damage)
     Tools.FindInChild("Image", hud, id .. "/life").fillAmount = snail.life / 100

@@ -119,6 +119,7 @@ class Box2DBody : public engine::Component {
   // Called before each registration, and when it is shown again outside a fight: what it went through in an earlier
   // life is forgotten, what scripts have set stays. Each kind keeps all of that in a struct `Life` and replaces it.
   virtual void BeginAnew();
+  void OnCopy(engine::Traces& traces) const override;
   // It, or the whole world, ends: what it has changed on other bodies is as before.
   virtual void LetGoOfOthers() {}
 
@@ -140,6 +141,9 @@ class Box2DBody : public engine::Component {
   void SetMass(float value);
   // Inside a step of the world the core body follows right after it.
   void SetFixedRotation(bool value);
+  // For what is tied to it. Whoever lets go last gives it back as it was; so does its next life.
+  void HoldRotation(bool isFixed);
+  void LetGoOfRotation();
   void OnlySetMassValue(float value) { mass = FP(value); }
   bool ReplaceFixtures(const std::shared_ptr<FixturePoints>& config);
   bool ReplaceFixtures(const FixtureList& configs);
@@ -170,6 +174,9 @@ class Box2DBody : public engine::Component {
   // False when nothing moved.
   virtual bool MovePosition(float valX, float valY, bool ignoreCCD, bool asMove);
   void SyncTransform();
+  // The object, and whatever carries it, goes at once where its body is. Whoever is about to read the object's place
+  // for a fight calls it first: how far it lags behind depends on the frames.
+  void CatchUp() const;
   void ResetSyncCache();
   void DetectTransformChanges();
   virtual void OnPosChanging(FVector2 curPosition, FP curAngle);
@@ -225,6 +232,23 @@ class Box2DBody : public engine::Component {
   virtual void ResetRoundDistance() {}
 
  protected:
+  // Points that fights take: the next one gives them back, and so does death. What scripts give stays.
+  class Points {
+   public:
+    explicit Points(FP value = {}) : _most(value), _last(value) {}
+    void Follow(FP value) {
+      _most = FP::Max(_most, value);
+      _last = value;
+    }
+    // What scripts have set since counts.
+    FP Whole(FP value) const { return value == _last ? _most : value; }
+
+   private:
+    FP _most, _last;
+  };
+  // Whoever is only taken out and put back stays as hurt as he was.
+  bool IsWholeAgain(FP points) const;
+
   std::shared_ptr<physics::Body> body;
   std::vector<std::shared_ptr<physics::Body>> bodies;
   FixtureList _originalFixtures;  // the sizes that scaling starts from
@@ -233,6 +257,8 @@ class Box2DBody : public engine::Component {
   friend class Box2DManager;
 
   engine::Routine DelayToDestroy();
+  bool IsInWorld() const { return (body && body->World()) || (!bodies.empty() && bodies.front()->World()); }
+  void ChangeHp(FP value);
   bool Probe(FVector2 from, FVector2 to, std::uint16_t mask) const;
   void ChangeFilters(const auto& change);
   // Logs the failure of a construction step and passes it on.
@@ -244,8 +270,11 @@ class Box2DBody : public engine::Component {
   bool _hasNonZeroDensity = false;
 
   struct Life {
-    FP hp;  // at its beginning
+    std::weak_ptr<physics::World> fight;
+    Points hp;
     bool isGoing = false;
+    int rotationHolders = 0;
+    bool wasRotationFixed = false;  // before the first of them
     engine::RoutineHandle end;
     bool hasInitializedCache = false;
     FVector2 lastPhysicsPosition;

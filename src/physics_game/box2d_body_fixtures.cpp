@@ -152,6 +152,15 @@ void Box2DBody::SetFixedRotation(bool value) {
   RecalculateMass();
 }
 
+void Box2DBody::HoldRotation(bool isFixed) {
+  if (_life.rotationHolders++ == 0) _life.wasRotationFixed = fixedRotation;
+  SetFixedRotation(isFixed);
+}
+
+void Box2DBody::LetGoOfRotation() {
+  if (_life.rotationHolders > 0 && --_life.rotationHolders == 0) SetFixedRotation(_life.wasRotationFixed);
+}
+
 bool Box2DBody::ReplaceFixtures(const std::shared_ptr<FixturePoints>& config) {
   if (config) return ReplaceFixtures(FixtureList{config});
   LogError("ReplaceFixtures", "fixturePoints 参数为 null");

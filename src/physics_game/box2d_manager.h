@@ -72,9 +72,11 @@ class Box2DManager {
   void RemoveWaiting(Box2DBody& waiter, std::int32_t waitID);
   void StopWaiting(Box2DBody& waiter);
   bool IsBodyWaiting(const Box2DBody& component) const;
+  bool TookPart(const Box2DBody& component) const;  // in this fight, though it may have been taken out
   // Its object is destroyed after a second of steps.
   void LetGo(Box2DBody& component);
   bool IsLeaving(const Box2DBody& component) const;
+  void KeepAlive(Box2DBody& component);  // for another life
   // Out of the world and all lists. The component still knows its bodies, which answer questions and do nothing.
   void TakeOut(Box2DBody& component);
   void UnregistCoreBody(const physics::Body* body) { _fight.bodyToComponent.erase(body); }

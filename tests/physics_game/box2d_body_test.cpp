@@ -6,6 +6,7 @@
 #include "engine/graphics/renderer.h"
 #include "physics_game/battle.h"
 #include "physics_game/kinds/box2d_body_balloon.h"
+#include "physics_game/kinds/box2d_body_volcano.h"
 #include "physics_game/scene_helpers.h"
 #include "resources/object_pool.h"
 
@@ -50,10 +51,24 @@ TEST(Box2DBody, TheObjectFollowsItsBody) {
     EXPECT_NEAR(place.x, expectedWay, 1e-5f);
     EXPECT_EQ(place.z, 3);
     EXPECT_NEAR(body.GetTransform().EulerAngles().z, expectedDegrees, 0.01f);
-    game.Manager().Clear();
+    game.Manager().Clear();  // where it has come to doesn't depend on the frames
     game.Frames(1);
-    EXPECT_EQ(body.GetTransform().Position().x, place.x);
+    EXPECT_NEAR(body.GetTransform().Position().x, way, 1e-5f);
   }
+}
+
+// How far its picture lags behind is up to the frames, and its wounds are its own.
+TEST(Box2DBody, ACopyStandsWhereTheBodyIs) {
+  Battle game;
+  Box2DBodyVolcano& body = game.Add<Box2DBodyVolcano>(1, {0, 0}, [](Box2DBodyVolcano& b) { b.hp = 5; });
+  body.GetBody()->SetTransform({FP(0.5f), 0}, FP::Pi / 2);
+  body.Box2DBody::DecHp(5);
+  body.SetHp(0.0f);
+  const auto& copy = *engine::GameObject::Instantiate(body.Owner()).GetComponent<Box2DBodyVolcano>();
+  EXPECT_EQ(copy.GetTransform().Position().x, 0.5f);
+  EXPECT_NEAR(copy.GetTransform().EulerAngles().z, 90, 0.01f);
+  EXPECT_EQ(copy.GetHp(), 5);
+  EXPECT_EQ(copy.GetCurHp(), 5);
 }
 
 TEST(Box2DBody, HitPointsOnlyFallAndTellTheScripts) {

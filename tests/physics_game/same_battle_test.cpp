@@ -24,8 +24,7 @@ namespace {
 
 using physics::BodyType;
 
-// Its objects outlive their fights, as they do in a rematch: whoever is still there is placed, healed and registered
-// again.
+// Its objects outlive their fights, as they do in a rematch: whoever is still there is placed and registered again.
 class Arena : public Battle {
  public:
   Arena() {
@@ -66,18 +65,16 @@ class Arena : public Battle {
 
   template <class T = Box2DBody>
   T& Put(int id, engine::Vector2 place, const std::function<void(std::type_identity_t<T>&)>& prepare = {}) {
-    Kept& kept = _kept[id];
-    if (!kept.body) {
-      kept.body = &Make<T>(id, place, prepare);
-      kept.hp = kept.body->GetHp();
+    engine::Ref<Box2DBody>& kept = _kept[id];
+    if (!kept) {
+      kept = &Make<T>(id, place, prepare);
     } else {
-      engine::Transform& object = kept.body->GetTransform();
+      engine::Transform& object = kept->GetTransform();
       object.SetPosition({place.x, place.y, 0});
       object.SetEulerAngles({});
-      if (kept.hp > 0) kept.body->SetHp(kept.hp);
     }
-    Manager().RegisterBody(kept.body.Get());
-    return static_cast<T&>(*kept.body);
+    Manager().RegisterBody(kept.Get());
+    return static_cast<T&>(*kept);
   }
 
   template <class T>
@@ -87,11 +84,7 @@ class Arena : public Battle {
   }
 
  private:
-  struct Kept {
-    engine::Ref<Box2DBody> body;
-    float hp = 0;
-  };
-  std::map<int, Kept> _kept;
+  std::map<int, engine::Ref<Box2DBody>> _kept;
 };
 
 void SetTheScene(Arena& game) {
@@ -224,6 +217,21 @@ void Command(Arena& game, const Ground& ground, int step) {
     game.Add<Box2DBodyBalloon>(-92, {10, 10}, [](Box2DBodyBalloon& balloon) { balloon.jointTargetID = -90; });
   if (step == 220) game.Put<Box2DBodyBalloon>(-93, {-9, 9}, [](Box2DBodyBalloon& b) { b.jointTargetID = -56; });
   if (step == 300) body(-59)->MovePosition(-8, 4, true, false);  // into the wind
+  // Scripts hold on to bodies that move, die or have gone: what their objects are like is up to the frames.
+  if (step == 310) game.Add<Box2DBodyObstacle>(-94, {18, 9}, [](Box2DBody& b) { b.hp = 9; });
+  if (step == 320) {
+    Box2DBody& falling = *body(-94);
+    game.Name("falling", falling);
+    game.Run("M:UnregisterBody(falling) M:RegisterBody(falling)");
+    Box2DBody& carried = game.Make(-95, {});
+    carried.GetTransform().SetParent(&falling.GetTransform(), false);
+    carried.GetTransform().localPosition = {0, 3, 0};
+    game.Manager().RegisterBody(&carried);
+  }
+  if (step == 330) game.Run("M:UnregisterBody(falling) falling:DestroySelf()");
+  if (step == 370) game.Run("M:RegisterBody(falling)");
+  if (step == 380) game.Run("destroy(-94)");
+  if (step == 390) game.Run("M:RegisterBody(falling)");
 }
 
 struct Seen {
@@ -277,7 +285,7 @@ TEST(SameBattle, OnEveryPeer) {
   for (const std::uint64_t step : usual.steps) hash.Add(std::int64_t(step));
   for (const char letter : usual.events) hash.Add(letter);
   hash.Add(std::int64_t(usual.ground));
-  EXPECT_EQ(hash.Value(), 8336143977270187245u);
+  EXPECT_EQ(hash.Value(), 16782960846255171713u);
 
   struct Case {
     float stepsPerFrame;

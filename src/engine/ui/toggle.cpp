@@ -9,12 +9,7 @@ namespace engine {
 
 // Old tabs live on until the frame ends, and don't keep the new ones from being chosen.
 static bool IsSeen(const Toggle& toggle) {
-  const auto goes = [&](const AnyRef& doomed) {
-    const auto* object = dynamic_cast<const GameObject*>(doomed.Target());
-    return object && toggle.GetTransform().IsChildOf(object->GetTransform());
-  };
-  return toggle.Enabled() && toggle.Owner().ActiveInHierarchy() &&
-         std::ranges::none_of(Player::Current().Doomed(), goes);
+  return toggle.Enabled() && toggle.Owner().ActiveInHierarchy() && !Player::Current().IsDoomed(toggle);
 }
 
 Toggle* ToggleGroup::ActiveToggle(const Toggle* besides) const {

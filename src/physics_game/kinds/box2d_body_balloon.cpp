@@ -83,9 +83,9 @@ bool Box2DBodyBalloon::CreateJoint() {
   _life.joint = body->World()->CreateJoint(def);
   if (!_life.joint) return false;  // the world steps
   _life.jointTarget = target;
-  _life.targetInitFixRotation = target->fixedRotation;
-  if (jointTargetFixRotation != TargetFixRotation::NOT_CHANGE)
-    target->SetFixedRotation(jointTargetFixRotation == TargetFixRotation::FIX_ROTATION);
+  target->HoldRotation(jointTargetFixRotation == TargetFixRotation::NOT_CHANGE
+                           ? target->fixedRotation
+                           : jointTargetFixRotation == TargetFixRotation::FIX_ROTATION);
   manager.RemoveWaiting(*this, jointTargetID);
   return true;
 }
@@ -98,15 +98,15 @@ void Box2DBodyBalloon::TryRawRemoveJoint() {
 }
 
 void Box2DBodyBalloon::Untie() {
+  const bool isTargetThere = IsTargetThere();
   const auto tie = std::exchange(_life.joint, nullptr);
   const auto target = std::exchange(_life.jointTarget, nullptr);
   if (tie && body && body->World()) body->World()->DestroyJoint(tie.get());
-  if (!target) return;
-  target->SetFixedRotation(_life.targetInitFixRotation);
-  if (const auto lifted = target->GetBody()) {
-    lifted->SetIsEnabled(true);
-    lifted->SetIsAwake(true);
-  }
+  if (!isTargetThere) return;
+  target->LetGoOfRotation();
+  const auto lifted = target->GetBody();
+  lifted->SetIsEnabled(true);
+  lifted->SetIsAwake(true);
 }
 
 void Box2DBodyBalloon::Step(FP stepTime) {

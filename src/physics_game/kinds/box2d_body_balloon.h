@@ -58,7 +58,6 @@ class Box2DBodyBalloon : public Box2DBodyObstacle {
   struct Life {
     std::shared_ptr<physics::Joint> joint;
     engine::Ref<Box2DBody> jointTarget;
-    bool targetInitFixRotation = false;  // what the target gets back
     bool waitDestroyJoint = false;
     std::int32_t lostTargetID = 0;  // whom it let go by itself
   };

@@ -23,6 +23,7 @@ void Box2DBodyChain::OnShown() {
 }
 
 void Box2DBodyChain::OnCopy(engine::Traces& traces) const {
+  Box2DBody::OnCopy(traces);
   for (size_t i = 1; i < _lineRenderers.size(); ++i)
     if (_lineRenderers[i]) traces.Made(&_lineRenderers[i]->Owner());
 }

@@ -29,6 +29,7 @@ void Box2DBodyObstacle::BeginAnew() {
 }
 
 void Box2DBodyObstacle::OnCopy(engine::Traces& traces) const {
+  Box2DBody::OnCopy(traces);
   if (_life.hidesPicture && spRenderer)
     traces.Changed(*spRenderer, [](engine::SpriteRenderer& copy) { copy.SetEnabled(true); });
 }

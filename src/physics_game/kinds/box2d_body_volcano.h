@@ -30,6 +30,7 @@ class Box2DBodyVolcano : public Box2DBody {
 
   void OnCreate() override;
   void BeginAnew() override;
+  void OnCopy(engine::Traces& traces) const override;
   void SetHp(FP count);
   void SetHp(float value) override;
   void DecHp(FP) override {}
@@ -40,7 +41,7 @@ class Box2DBodyVolcano : public Box2DBody {
 
  private:
   struct Life {
-    FP curHp;  // at its beginning
+    Points curHp;
   };
   Life _life;
 };

@@ -60,11 +60,19 @@ class UniBG {
   using Item = std::shared_ptr<resources::UniBGLoader::LoadItem>;
   void StartLoad(const std::string& bgPath);
   void OnLoaded(const Item& item);
+  void Forget(const engine::GameObject& background);
+  // Destroys it, unless somebody shows it still.
+  void LetGo(const Item& item) const;
 
   std::string _lastBGPath;
   std::vector<Loader> _loaders;  // the last one is asked; those before it may still bring something
   Item _item;
   std::vector<engine::Ref<engine::GameObject>> _bgList;
+  struct Removed {
+    engine::Ref<engine::GameObject> background;
+    Item picture;
+  };
+  std::vector<Removed> _removed;
 };
 
 }  // namespace ui

@@ -19,6 +19,7 @@ using namespace engine;
 using core::ScreenResizeHelper;
 
 void UIMask::OnCreate() {
+  _ownType = maskType;
   _maskBg = Owner().GetComponent<UiImage>();
   if (!_maskBg) {
     _maskBg = &Owner().AddComponent<UiImage>();
@@ -36,6 +37,15 @@ void UIMask::OnCreate() {
   if (Material* const material = UiMaterial()) _maskBg->SetMaterial(material);
   const Canvas* const canvas = Owner().GetComponentInParent<Canvas>();
   if (canvas && !canvas->Owner().GetComponent<GraphicRaycaster>()) canvas->Owner().AddComponent<GraphicRaycaster>();
+}
+
+void UIMask::OnStart() {
+  _hasStarted = true;
+  SetMaskType(int32_t(maskType));
+}
+
+void UIMask::OnShown() {
+  if (_hasStarted && Enabled()) SetMaskType(int32_t(maskType));
 }
 
 Material* UIMask::UiMaterial() {
@@ -99,7 +109,7 @@ void UIMask::AddCaptureCommands(const TargetId& picture, CommandBuffer& commands
 }
 
 void UIMask::OnDisable() {
-  maskType = UIMaskType::None;
+  maskType = Owner().ActiveInHierarchy() ? UIMaskType::None : _ownType;
   if (_maskBg) {
     _maskBg->SetMaterial(nullptr);
     _maskBg->SetSprite(nullptr);

@@ -33,7 +33,8 @@ class UIMask : public engine::Component {
   UIMaskType CurrentMaskType() const { return maskType; }
 
   void OnCreate() override;
-  void OnStart() override { SetMaskType(int32_t(maskType)); }
+  void OnStart() override;
+  void OnShown() override;  // with the type that it came with
   void OnDisable() override;
   void OnDestroy() override;
   void OnCopy(engine::Traces& traces) const override;
@@ -47,6 +48,8 @@ class UIMask : public engine::Component {
   void Blur();
   void AddCaptureCommands(const engine::TargetId& picture, engine::CommandBuffer& commands);
 
+  UIMaskType _ownType = UIMaskType::None;
+  bool _hasStarted = false;
   engine::Ref<engine::UiImage> _maskBg;
   engine::Ref<engine::Sprite> _blackSprite;
   engine::Ref<engine::Material> _uiMaterial, _gaussianBlurMaterial;

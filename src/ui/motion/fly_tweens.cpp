@@ -1,6 +1,7 @@
 #include "ui/motion/fly_tweens.h"
 
 #include <algorithm>
+#include <limits>
 #include <utility>
 
 #include "engine/player.h"
@@ -17,6 +18,17 @@ float FlyTrackTween::Progress(float time, float start, float length) {
 // A script may start the tween before the object's first frame.
 void FlyTrackTween::Prepare() {
   if (!std::exchange(_isPrepared, true)) OnPrepare();
+}
+
+void FlyTrackTween::OnCopy(Traces& traces) const {
+  if (_playFlag) traces.Changed(*this, [](FlyTrackTween& copy) { copy._beginsAtEnd = true; });
+}
+
+void FlyTrackTween::OnCreate() {
+  if (!std::exchange(_beginsAtEnd, false)) return;
+  Prepare();
+  Init();
+  OnUpdate(std::numeric_limits<float>::infinity());
 }
 
 void FlyTrackTween::Play(int loop_count) {

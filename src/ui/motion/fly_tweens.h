@@ -24,9 +24,12 @@ class FlyTrackTween : public engine::Component {
   void Update();
   virtual float GetTotalTime() const { return _playTime; }  // of one pass, in seconds
 
+  void OnCreate() override;
   void OnStart() override { Prepare(); }
   void OnFrame() override { Update(); }
   void OnPooled() override { _playFlag = false; }
+  // A copy doesn't play: it is as its original will be.
+  void OnCopy(engine::Traces& traces) const override;
 
  protected:
   // Once, before the first pass: what is to be known of the object as it was.
@@ -43,7 +46,7 @@ class FlyTrackTween : public engine::Component {
  private:
   void Prepare();
 
-  bool _playFlag = false, _isPrepared = false;
+  bool _playFlag = false, _isPrepared = false, _beginsAtEnd = false;
   float _playTime = 0;
   int _loop_count = 1;
 };

@@ -4,6 +4,7 @@
 
 #include "engine/player.h"
 #include "engine/ui/canvas.h"
+#include "resources/object_pool.h"
 #include "terrain/scene/camera_utils.h"
 
 namespace ui {
@@ -13,6 +14,12 @@ using namespace engine;
 namespace {
 
 void Park(GameObject& ui_object) { ui_object.GetTransform().localPosition = {-10000, -10000, 0}; }
+
+// Whoever gets it next binds it anew.
+bool IsInPool(const GameObject& ui_object) {
+  const Transform* const pool = resources::ObjectPoolManager::GetInstance().tRoot();
+  return pool && ui_object.GetTransform().IsChildOf(*pool);
+}
 
 template <class Binding>
 void Bind(std::vector<Binding>& bindings, Binding binding) {
@@ -57,7 +64,7 @@ template <class Binding>
 void UIFollowTargetMgr::FollowAll(std::vector<Binding>& bindings) {
   std::erase_if(bindings, [this](const Binding& binding) {
     if (!binding.ui_object) return true;
-    return binding.ui_object->ActiveInHierarchy() && !Follow(binding);
+    return binding.ui_object->ActiveInHierarchy() ? !Follow(binding) : IsInPool(*binding.ui_object);
   });
 }
 

@@ -32,6 +32,7 @@ void UIMGActiveAnimation::OnEnable() {
 
 void UIMGActiveAnimation::OnPooled() {
   SetEnabled(false);
+  SetAnimation(nullptr);  // or it would go on when it is shown
   _isLoop = _notify = false;
   _cacheStateTime = 0;
 }

@@ -223,6 +223,25 @@ TEST(Balloon, TiesAfterTheStepAndLetsGoAtItsEnd) {
   EXPECT_EQ(load.GetBody()->Mass(), FP(0.5f));
 }
 
+// In whatever order they let go; and to its next life, if that comes first.
+TEST(Balloon, SharesItsTarget) {
+  for (const char* end : {"first:RemoveJoint() M:Step(0.02) second:RemoveJoint() M:Step(0.02)",
+                          "second:RemoveJoint() M:Step(0.02) first:RemoveJoint() M:Step(0.02)",
+                          "M:UnregisterBody(crate) M:RegisterBody(crate)"}) {
+    SCOPED_TRACE(end);
+    Battle game;
+    Box2DBody& crate = game.Add(-1, {0, 0});
+    const auto tied = [](Box2DBodyBalloon& balloon) { balloon.jointTargetID = -1; };
+    game.Name("crate", crate);
+    game.Name("first", game.Add<Box2DBodyBalloon>(-2, {-2, 3}, tied));
+    game.Name("second", game.Add<Box2DBodyBalloon>(-3, {2, 3}, tied));
+    EXPECT_TRUE(crate.fixedRotation);
+    game.Run(end);
+    EXPECT_FALSE(crate.fixedRotation);
+    EXPECT_FALSE(crate.GetBody()->IsFixedRotation());
+  }
+}
+
 TEST(Balloon, GivesItsTargetBackWhenTheFightEnds) {
   Battle game;
   Box2DBodyBalloon& balloon = AddBalloon(7);

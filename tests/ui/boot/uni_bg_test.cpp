@@ -134,6 +134,23 @@ TEST_F(Background, IsntWhiteInCopiesOrWithoutPictures) {
   EXPECT_EQ(Shown(copy), 0) << "it is nobody's any more";
 }
 
+TEST_F(Background, KeepsItsPictureWhenItIsTakenOut) {
+  shared.Init("1.ab", std::make_shared<ui::SLUniBGLoader>());
+  GameObject &left = shared.AddBG(parent), &other = shared.AddBG(parent);
+  game.Frames(5);
+  const Ref<Texture> picture = shared.GetMainTex();
+  shared.RemoveBG(&left);
+  shared.Reload("2.ab");
+  game.Frames(5);
+  EXPECT_EQ(Shown(left), 1);
+  EXPECT_EQ(Shown(other), 2);
+  GameObject::DestroyNow(&left);
+  EXPECT_FALSE(picture) << "nobody shows it any more";
+  shared.RemoveBG(&other);
+  shared.Destroy();
+  EXPECT_EQ(Shown(other), 0);
+}
+
 TEST(BackgroundScripts, ReachTheSharedOne) {
   ScriptedGame game([](lua::Registry& registry) {
     core::BindCore(registry);

@@ -86,6 +86,21 @@ TEST_F(Flights, ChangeOneSideOnly) {
   EXPECT_NEAR(rect.height, 200, 1e-3f);
 }
 
+TEST_F(Flights, CopiedInTheMiddleShowTheirEnd) {
+  Text().AddComponent<UiImage>();
+  game.Run("for _, kind in ipairs{'Alpha', 'Fill', 'Scale'} do\n"
+           "  local tween = text:AddComponent('GameEngine.Utils.FlyTween' .. kind) tween:Play() end");
+  auto& fade = *Text().GetComponent<FlyTweenAlpha>();
+  fade.alphaBeginValue = 0;
+  game.Frames(1, 0.35f);
+  const GameObject& copy = GameObject::Instantiate(Text());
+  game.Frames(2, 0.35f);
+  EXPECT_EQ(copy.GetComponent<UiImage>()->GetColor().a, 1);
+  EXPECT_EQ(copy.GetComponent<UiImage>()->FillAmount(), 1);
+  EXPECT_EQ(copy.GetTransform().localScale.x, 2);
+  EXPECT_EQ(copy.GetComponent<FlyTweenAlpha>()->IsPlayEnd(), true);
+}
+
 TEST_F(Flights, BackToTheStartMeansWhereOthersHavePutThem) {
   auto& move = Text().AddComponent<FlyTweenPosition>();
   move.reset = true;

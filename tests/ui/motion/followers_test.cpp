@@ -1,6 +1,7 @@
 #include "ui/motion/ui_follow_curve.h"
 #include "ui/motion/ui_follow_target_mgr.h"
 
+#include "resources/object_pool.h"
 #include "ui/toolbox/toolbox_game.h"
 
 using namespace engine;
@@ -55,6 +56,15 @@ TEST_F(Followers, StayOverHeadsWhenTheCameraOfTheirCanvasMoves) {
   EXPECT_EQ(Label(), "0 2");
   game.Frames(1);
   EXPECT_EQ(game.Eval("math.floor(label.transform.position.x + 0.5)"), "0");
+}
+
+TEST_F(Followers, LoseTheirBindingInAPool) {
+  Label("M:BindWorldPos(label, up, false, false)");
+  const auto pool = resources::ObjectPoolManager::GetInstance().GetPool("label", false);
+  ASSERT_TRUE(pool->PushGameObject(game.Get<GameObject>("label"), "label"));
+  Label();
+  pool->PopGameObject();
+  EXPECT_EQ(Label("label.transform.position = {x = 7, y = 7, z = 0}"), "7 7");
 }
 
 TEST_F(Followers, LoseTheirBindingOutOfViewWhenAskedTo) {

@@ -64,6 +64,7 @@ TEST_F(Clips, AndAllThatMovesEndInAPoolAndNobodyHearsOfIt) {
   helper.playable_list = {{.name = "turn", .last_time = 1}};
   helper.StartPlay1(tell);
   EXPECT_EQ(Next("clip:SetTime(0.5) clip:Play() clip:Pause()"), "25 0");
+  door.GetComponent<UIMGActiveAnimation>()->disableContinue = true;
   const auto pool = resources::ObjectPoolManager::GetInstance().GetPool("door", false);
   ASSERT_TRUE(pool->PushGameObject(&door, "door"));
   ASSERT_EQ(pool->PopGameObject(), &door);

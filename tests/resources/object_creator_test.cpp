@@ -100,9 +100,10 @@ TEST(ObjectPools, HandOutInstancesAsTheirPrefabHasThem) {
     part.GetTransform().localPosition.x = 9;
   }
   row.SetActive(false);
-  ASSERT_TRUE(pool->PushGameObject(&row, "ui/row"));
+  for (int i = 0; i < 2; ++i) ASSERT_TRUE(pool->PushGameObject(&row, "ui/row"));  // closed twice
   ASSERT_EQ(pool->PopGameObject(), &row);
   EXPECT_EQ(look(row), fresh);
+  EXPECT_EQ(pool->PopGameObject(), nullptr);
 }
 
 TEST_F(InstancesTest, CreatorsKeepToTheirBudget) {

@@ -26,7 +26,7 @@ class Animator;
 class PlayableGraph;
 
 // A node. It has any number of inputs, and feeds one other node at most.
-class Playable : public Object {
+class Playable : public NamedObject {
  public:
   double time = 0;  // seconds, running on in loops and behind the end
   double duration = std::numeric_limits<double>::infinity();
@@ -100,7 +100,7 @@ class ScriptPlayable : public Playable {
   virtual void PrepareFrame(float /*seconds*/) {}
 };
 
-class PlayableGraph : public Object {
+class PlayableGraph : public NamedObject {
  public:
   enum class UpdateMode { GameTime, Manual };
 

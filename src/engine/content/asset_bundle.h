@@ -47,7 +47,7 @@ class AssetRequest : public AsyncOperation {
   std::vector<Ref<Object>> assets;
 };
 
-class AssetBundle : public Object {
+class AssetBundle : public NamedObject {
  public:
   static constexpr std::string_view Magic = "bundle\n1";
 

@@ -40,7 +40,7 @@ struct Blob {
   }
 };
 
-class Asset : public Object {
+class Asset : public NamedObject {
  public:
   virtual std::string_view Kind() const = 0;
   // What holders and scripts get when they ask for this asset: itself, or a prefab's root object.

@@ -28,13 +28,14 @@ void Component::Create() {
 
 // A hook may turn the component off and on again: each change is complete before its hook runs.
 void Component::UpdateActivity() {
-  if (MayHostRoutines() && _created && !std::exchange(_shown, true)) Call(&Component::OnShown);
+  const unsigned hooks = _type->hooks;
+  if (MayHostRoutines() && _created && !std::exchange(_shown, true) && hooks & HookShown) Call(&Component::OnShown);
   const bool running = MayHostRoutines() && _enabled && _created;
   if (running != _running) {
     _running = running;
-    if (running) Player::Current().Subscribe(*this);
-    else Player::Current().Unsubscribe();
-    Call(running ? &Component::OnEnable : &Component::OnDisable);
+    if (hooks && running) Player::Current().Subscribe(*this);
+    else if (hooks) Player::Current().Unsubscribe();
+    if (hooks & (running ? HookEnable : HookDisable)) Call(running ? &Component::OnEnable : &Component::OnDisable);
   }
   if (MayHostRoutines()) return;
   _shown = false;

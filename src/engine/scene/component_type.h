@@ -15,7 +15,16 @@ namespace engine {
 
 template <class T> T* ComponentCast(Component* component);
 
-enum Hook : unsigned { HookFixedStep = 1, HookFrame = 2, HookLateFrame = 4, HookAnimate = 8 };
+enum Hook : unsigned {
+  HookShown = 1,
+  HookEnable = 2,
+  HookStart = 4,
+  HookFixedStep = 8,
+  HookFrame = 16,
+  HookAnimate = 32,
+  HookLateFrame = 64,
+  HookDisable = 128
+};
 
 struct ComponentType {
   std::string name;
@@ -48,8 +57,10 @@ struct ComponentType {
     static ComponentType record{
         typeid(T).name(), typeid(T), _count++,
         // An overridden hook is a member of another class than Component.
-        (Overrides(&T::OnFixedStep) ? HookFixedStep : 0u) | (Overrides(&T::OnFrame) ? HookFrame : 0u) |
-            (Overrides(&T::OnLateFrame) ? HookLateFrame : 0u) | (Overrides(&T::OnAnimate) ? HookAnimate : 0u),
+        (Overrides(&T::OnShown) ? HookShown : 0u) | (Overrides(&T::OnEnable) ? HookEnable : 0u) |
+            (Overrides(&T::OnStart) ? HookStart : 0u) | (Overrides(&T::OnFixedStep) ? HookFixedStep : 0u) |
+            (Overrides(&T::OnFrame) ? HookFrame : 0u) | (Overrides(&T::OnAnimate) ? HookAnimate : 0u) |
+            (Overrides(&T::OnLateFrame) ? HookLateFrame : 0u) | (Overrides(&T::OnDisable) ? HookDisable : 0u),
         [] { return std::unique_ptr<Component>(std::make_unique<T>()); },
         [](const Component& from, Component& to, const CopyMap& map) {
           if constexpr (fields::Listed<T>) {

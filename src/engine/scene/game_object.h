@@ -14,7 +14,7 @@
 
 namespace engine {
 
-class GameObject : public Object {
+class GameObject : public NamedObject {
  public:
   // A root of the active scene, or below `parent`; switched on.
   static GameObject& Create(std::string name, Transform* parent = nullptr);
@@ -71,7 +71,7 @@ class GameObject : public Object {
   T* GetComponentInChildren(bool includeInactive = false) const {
     if (!includeInactive && !CountsAsActive()) return nullptr;
     if (T* found = GetComponent<T>()) return found;
-    for (const auto& child : _transform->_children)
+    for (const auto& child : _children)
       if (T* found = child->GetComponentInChildren<T>(includeInactive)) return found;
     return nullptr;
   }
@@ -91,7 +91,7 @@ class GameObject : public Object {
   void SetActive(bool active);
 
   int Layer() const { return _layer; }
-  void SetLayer(int layer) { _layer = layer & 31; }
+  void SetLayer(int layer) { _layer = int8_t(layer & 31); }
 
   // Null in a template.
   Scene* GetScene() const { return _transform->Root().Owner()._scene; }
@@ -134,12 +134,14 @@ class GameObject : public Object {
   // Last hooks, then every Ref into the tree reads as missing; the owner still has to let go.
   void End();
 
+  // In this order, as whole trees are switched on and off: what that reads and writes lies together.
+  int8_t _layer = 0;
+  bool _activeSelf = true, _activeInHierarchy = false, _isTemplate = false, _dying = false;
+  bool _toldActive = false;  // what its components have heard last
+  std::vector<std::unique_ptr<GameObject>> _children;
   std::vector<std::unique_ptr<Component>> _components;
   Transform* _transform = nullptr;
   Scene* _scene = nullptr;  // where it is a root; means nothing below another
-  int _layer = 0;
-  bool _activeSelf = true, _activeInHierarchy = false, _isTemplate = false, _dying = false;
-  bool _toldActive = false;  // what its components have heard last
 };
 
 }  // namespace engine

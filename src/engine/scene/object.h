@@ -15,8 +15,8 @@ class Object {
   Object(const Object&) = delete;
   Object& operator=(const Object&) = delete;
 
-  virtual const std::string& Name() const { return _name; }
-  virtual void SetName(std::string name) { _name = std::move(name); }
+  virtual const std::string& Name() const = 0;
+  virtual void SetName(std::string name) = 0;
 
   // Unique within the process and never reused.
   int InstanceId() const { return _instanceId; }
@@ -29,8 +29,17 @@ class Object {
  private:
   friend class AnyRef;
   Anchor* _anchor;  // null once forgotten
-  std::string _name;
   int _instanceId;
+};
+
+// All but components, which go by the name of their game object.
+class NamedObject : public Object {
+ public:
+  const std::string& Name() const override { return _name; }
+  void SetName(std::string name) override { _name = std::move(name); }
+
+ private:
+  std::string _name;
 };
 
 }  // namespace engine

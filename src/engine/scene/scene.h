@@ -20,7 +20,7 @@
 namespace engine {
 
 // A Ref to one reads as missing once it is unloaded.
-class Scene : public Object {
+class Scene : public NamedObject {
  public:
   explicit Scene(std::string name);
   ~Scene() override;

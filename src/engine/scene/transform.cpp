@@ -54,7 +54,7 @@ Vector3 Transform::LossyScale() const {
 }
 
 std::vector<std::unique_ptr<GameObject>>* Transform::Siblings() const {
-  if (_parent) return &_parent->_children;
+  if (_parent) return &_parent->Owner()._children;
   Scene* scene = Owner()._scene;
   return scene ? &scene->_roots : nullptr;
 }
@@ -99,8 +99,10 @@ Transform& Transform::Root() {
   return *at;
 }
 
+int Transform::ChildCount() const { return int(Owner()._children.size()); }
+
 Transform* Transform::GetChild(int index) const {
-  return index >= 0 && index < ChildCount() ? &_children[size_t(index)]->GetTransform() : nullptr;
+  return index >= 0 && index < ChildCount() ? &Owner()._children[size_t(index)]->GetTransform() : nullptr;
 }
 
 int Transform::SiblingIndex() const {
@@ -127,7 +129,7 @@ bool Transform::IsChildOf(const Transform& other) const {
 Transform* Transform::Find(std::string_view path, bool includeInactive) const {
   const size_t slash = path.find('/');
   const std::string_view head = path.substr(0, slash);
-  for (const auto& child : _children) {
+  for (const auto& child : Owner()._children) {
     if (child->Name() != head || !(includeInactive || child->ActiveInHierarchy())) continue;
     if (slash == path.npos) return &child->GetTransform();
     if (Transform* found = child->GetTransform().Find(path.substr(slash + 1), includeInactive)) return found;

@@ -52,7 +52,7 @@ class Transform : public Component {
   void SetParent(Transform* parent, bool worldPositionStays = true);
   Transform& Root();
 
-  int ChildCount() const { return int(_children.size()); }
+  int ChildCount() const;
   Transform* GetChild(int index) const;
   int SiblingIndex() const;
   void SetSiblingIndex(int index);
@@ -80,7 +80,6 @@ class Transform : public Component {
   const Transform* PlacedParent() const;
 
   Transform* _parent = nullptr;
-  std::vector<std::unique_ptr<GameObject>> _children;
 };
 
 }  // namespace engine

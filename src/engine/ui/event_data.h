@@ -33,7 +33,7 @@ struct RaycastResult {
 enum class PointerButton { Left, Right, Middle };
 
 // One for each finger, from its touch on to its release. Handlers may keep a Ref.
-class PointerEventData : public Object {
+class PointerEventData : public NamedObject {
  public:
   int pointerId = 0;
   PointerButton button = PointerButton::Left;

@@ -92,12 +92,13 @@ void PinBallDisplay::ShiftSorting() {
   for (auto* renderer : _board.Owner().GetComponentsInChildren<engine::Renderer>(true)) shift(*renderer);
 }
 
+// Only of the whole board: what the board itself copies, such as an effect, stays on it.
 void PinBallDisplay::OnCopy(engine::Traces& traces) const {
-  const auto shiftBack = [&](const auto& sorted) {
-    traces.Changed(sorted, [by = -_appliedOrder](auto& copy) { copy.sortingOrder = Sum(copy.sortingOrder, by); });
-  };
-  for (const auto* group : _board.Owner().GetComponentsInChildren<engine::SortingGroup>(true)) shiftBack(*group);
-  for (const auto* renderer : _board.Owner().GetComponentsInChildren<engine::Renderer>(true)) shiftBack(*renderer);
+  traces.Changed(_board, [by = -_appliedOrder](engine::Component& copy) {
+    const auto shift = [&](auto* sorted) { sorted->sortingOrder = Sum(sorted->sortingOrder, by); };
+    std::ranges::for_each(copy.Owner().GetComponentsInChildren<engine::SortingGroup>(true), shift);
+    std::ranges::for_each(copy.Owner().GetComponentsInChildren<engine::Renderer>(true), shift);
+  });
   if (_gameCam && _renderMode == RenderMode::UICamera)
     traces.Changed(*_gameCam, [](Camera& copy) { copy.SetEnabled(true); });
 }

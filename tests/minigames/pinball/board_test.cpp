@@ -313,6 +313,8 @@ TEST(PinballDisplay, ACopyIsAsTheBoardWasAtFirst) {
   board.game->SetSortingOrderBase(20);
   board.Begin("{initial_units = {{x = 0.1, y = 0.9, hp = 9}}, initial_props = {{prop_id = 1, x = 0.5, y = 0.5}}}");
   board.game->PlayDeathFx("fx_ball_die", {});
+  for (const auto* effect : board.All<engine::ParticleSystem>())
+    EXPECT_EQ(effect->Owner().GetComponent<engine::Renderer>()->sortingOrder, 20);
   EXPECT_EQ(look(engine::GameObject::Instantiate(board.game->Owner())), fresh);
 }
 

@@ -112,7 +112,7 @@ TEST(RawImageSetter, TellsPicturesOfOneNameApart) {
   }
 }
 
-// Three rows are seen; each shows the next face, or goes and a new one comes. The atlas has room for nine.
+// Three rows are seen; each shows the next face, of any size, or goes and a new one comes. The atlas is soon full.
 TEST(RawImageSetter, HoldsOnlyTheFacesThatAreSeen) {
   SetterGame game;
   std::vector<engine::Ref<engine::RawImage>> rows{&game.a, &game.b, &game.c};
@@ -123,10 +123,11 @@ TEST(RawImageSetter, HoldsOnlyTheFacesThatAreSeen) {
       row = &game.Element("row");
     }
     const engine::Color32 colour{uint8_t(face + 1), 0, 0};
-    row->texture = &game.Texture("face", 16, 16, colour);
+    row->texture = &game.Texture("face", 16 + face % 11, 16 + face % 7, colour);
     ASSERT_TRUE(game.setter.AddSprite(row.Get())) << face;
     EXPECT_TRUE(game.InAtlas(*row));
-    EXPECT_EQ(game.Shown(*row), colour);
+    for (int seen = std::max(face - 2, 0); seen <= face; ++seen)
+      EXPECT_EQ(game.Shown(*rows[size_t(seen) % 3]), (engine::Color32{uint8_t(seen + 1), 0, 0})) << face;
   }
   EXPECT_TRUE(game.console.Errors().empty());
 }

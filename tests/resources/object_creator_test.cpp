@@ -35,6 +35,10 @@ TEST_F(InstancesTest, PoolsHoldReferencesForWhatWaits) {
   for (int i = 0; i < 21; ++i) made.push_back(&GameObject::Instantiate(*prefab));
   EXPECT_FALSE(pool->PushGameObject(made[0], "fx/other"));
   EXPECT_TRUE(game.console.Has("[ObjectPool] object is invalid, obj_name:main(Clone),res_path:fx/other,pool_name:fx/spark"));
+  for (GameObject* part : {prefab, &GameObject::Create("part", &prefab->GetTransform())}) {
+    EXPECT_FALSE(pool->PushGameObject(part, "fx/spark"));
+    EXPECT_TRUE(part->ActiveSelf()) << "a prefab is no instance";
+  }
   for (int i = 0; i < 20; ++i) EXPECT_TRUE(pool->PushGameObject(made[size_t(i)], "fx/spark"));
   EXPECT_FALSE(pool->PushGameObject(made[20], "fx/spark"));
   EXPECT_EQ(made[20]->GetTransform().Parent(), nullptr);

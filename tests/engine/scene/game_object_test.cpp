@@ -96,6 +96,7 @@ TEST(GameObject, TemplatesAndScenesDoNotMix) {
   part.GetTransform().SetParent(&real.GetTransform());
   real.GetTransform().SetParent(&prefab->GetTransform());
   part.GetTransform().SetParent(nullptr);
+  Scenes::Move(part, game.player.scenes.Active());
   EXPECT_EQ(part.GetTransform().Parent(), &prefab->GetTransform());
   EXPECT_EQ(real.GetTransform().Parent(), nullptr);
   EXPECT_EQ(game.player.Find("part"), nullptr);

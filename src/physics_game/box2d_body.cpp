@@ -62,7 +62,7 @@ void Box2DBody::BeginAnew() {
   body = nullptr;
   bodies.clear();
   StopRoutine(_life.end);
-  if (_life.rotationHolders > 0) fixedRotation = _life.wasRotationFixed;
+  _life.rotation.LetGo(fixedRotation);
   if (IsWholeAgain(hp)) _wounds.LetGo(hp);
   _life = {};
   ResetSyncCache();
@@ -71,8 +71,7 @@ void Box2DBody::BeginAnew() {
 void Box2DBody::OnCopy(engine::Traces& traces) const {
   CatchUp();
   traces.Held(*this, &Box2DBody::hp, _wounds);
-  if (_life.rotationHolders > 0)
-    traces.Changed(*this, [was = _life.wasRotationFixed](Box2DBody& copy) { copy.fixedRotation = was; });
+  traces.Held(*this, &Box2DBody::fixedRotation, _life.rotation);
 }
 
 void Box2DBody::DestroySelf() {

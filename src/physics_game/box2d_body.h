@@ -264,7 +264,7 @@ class Box2DBody : public engine::Component {
   struct Life {
     bool isGoing = false;
     int rotationHolders = 0;
-    bool wasRotationFixed = false;  // before the first of them
+    engine::Held<bool> rotation;
     engine::RoutineHandle end;
     bool hasInitializedCache = false;
     FVector2 lastPhysicsPosition;

@@ -50,7 +50,7 @@ void Box2DBody::Step(FP) {
 
 void Box2DBody::OnShown() {
   if (IsInWorld()) return;
-  _life.fight.reset();
+  _fight.reset();
   BeginAnew();
 }
 
@@ -62,20 +62,16 @@ void Box2DBody::BeginAnew() {
   body = nullptr;
   bodies.clear();
   StopRoutine(_life.end);
-  if (_life.rotationHolders > 0) fixedRotation = _life.wasRotationFixed;
-  if (IsWholeAgain(hp)) _life.hp = Points(hp = _life.hp.Whole(hp));
-  else _life.hp.Follow(hp);
-  _life = {.fight = _life.fight, .hp = _life.hp};
+  _life.rotation.LetGo(fixedRotation);
+  if (IsWholeAgain(hp)) _wounds.LetGo(hp);
+  _life = {};
   ResetSyncCache();
 }
 
 void Box2DBody::OnCopy(engine::Traces& traces) const {
   CatchUp();
-  const bool isFixed = _life.rotationHolders > 0 ? _life.wasRotationFixed : fixedRotation;
-  traces.Changed(*this, [whole = _life.hp.Whole(hp), isFixed](Box2DBody& copy) {
-    copy.hp = whole;
-    copy.fixedRotation = isFixed;
-  });
+  traces.Held(*this, &Box2DBody::hp, _wounds);
+  traces.Held(*this, &Box2DBody::fixedRotation, _life.rotation);
 }
 
 void Box2DBody::DestroySelf() {
@@ -217,10 +213,13 @@ void Box2DBody::OnPosChanged(FVector2, FP) {
   if (isListenPosChange) EventDispatcher::TriggerLuaEvent("SceneObjPosChangeEnd", objID);
 }
 
+// A cleared world leaves the object where it is.
+bool Box2DBody::LeadsObject() const {
+  return body && body->World() && (bodyType != BodyType::StaticBody || body->BodyType() != BodyType::StaticBody);
+}
+
 void Box2DBody::SyncTransform() {
-  // A cleared world leaves the object where it is.
-  if (!body || !body->World()) return;
-  if (bodyType == BodyType::StaticBody && body->BodyType() == BodyType::StaticBody) return;
+  if (!LeadsObject()) return;
   engine::Transform& transform = GetTransform();
   const Vector3 position = transform.Position();
   const engine::Vector2 place = ToVector2(body->GetPosition());
@@ -244,8 +243,7 @@ void Box2DBody::CatchUp() const {
       carrier->CatchUp();
       break;
     }
-  if (!body || !body->World()) return;
-  if (bodyType == BodyType::StaticBody && body->BodyType() == BodyType::StaticBody) return;
+  if (!LeadsObject()) return;
   const engine::Vector2 place = ToVector2(body->GetPosition());
   transform.SetPosition({place.x, place.y, transform.Position().z});
   if (objType == OBJ_TYPE::Bullet) return;
@@ -284,15 +282,16 @@ void Box2DBody::ApplyForceToCenter(float torque, bool wake) {
   if (body) body->ApplyTorque(FP(torque), wake);
 }
 
-void Box2DBody::ChangeHp(FP value) {
-  hp = value;
-  if (Box2DManager::Instance().TookPart(*this)) _life.hp.Follow(hp);
+void Box2DBody::ChangePoints(FP& points, engine::Held<FP>& wounds, FP value) const {
+  if (Box2DManager::Instance().TookPart(*this) && value < wounds.Rest(points)) return wounds.Show(points, value);
+  wounds.Forget();
+  points = value;
 }
 
 void Box2DBody::SetHp(float value) {
   const FP next(value);
   if (FP::Abs(hp - next) < FP(0.0001f)) return;
-  ChangeHp(next);
+  ChangePoints(hp, _wounds, next);
   const bool isZero = hp <= FP::Zero;
   OnHpChanged(isZero);
   if (isZero) OnHpZero();
@@ -302,7 +301,7 @@ void Box2DBody::DecHp(FP val) {
   if (hp <= FP::Zero) return;
   if (val == FP::Zero)
     return Console::Warning(core::Format("扣血 DecHp: {0} {1} {2} ", Name(), hp.AsFloat(), val.AsFloat()));
-  ChangeHp(hp - FP::Abs(val));
+  ChangePoints(hp, _wounds, hp - FP::Abs(val));
   const bool isZero = hp <= FP::Zero;
   OnHpChanged(isZero);
   if (isZero) OnHpZero();

@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "engine/scene/component.h"
+#include "engine/scene/held.h"
 #include "engine/scene/routine.h"
 #include "physics/world.h"
 #include "physics_game/fixture_points.h"
@@ -232,20 +233,8 @@ class Box2DBody : public engine::Component {
   virtual void ResetRoundDistance() {}
 
  protected:
-  // Points that fights take: the next one gives them back, and so does death. What scripts give stays.
-  class Points {
-   public:
-    explicit Points(FP value = {}) : _most(value), _last(value) {}
-    void Follow(FP value) {
-      _most = FP::Max(_most, value);
-      _last = value;
-    }
-    // What scripts have set since counts.
-    FP Whole(FP value) const { return value == _last ? _most : value; }
-
-   private:
-    FP _most, _last;
-  };
+  // What a fight takes of someone's points is held: the next fight gives it back, and so does death.
+  void ChangePoints(FP& points, engine::Held<FP>& wounds, FP value) const;
   // Whoever is only taken out and put back stays as hurt as he was.
   bool IsWholeAgain(FP points) const;
 
@@ -258,7 +247,8 @@ class Box2DBody : public engine::Component {
 
   engine::Routine DelayToDestroy();
   bool IsInWorld() const { return (body && body->World()) || (!bodies.empty() && bodies.front()->World()); }
-  void ChangeHp(FP value);
+  // Scenes move what stands still: there the body doesn't lead.
+  bool LeadsObject() const;
   bool Probe(FVector2 from, FVector2 to, std::uint16_t mask) const;
   void ChangeFilters(const auto& change);
   // Logs the failure of a construction step and passes it on.
@@ -269,12 +259,12 @@ class Box2DBody : public engine::Component {
   FixtureList _scaledFixtures;  // what scaling has made of them; others than these begin anew
   bool _hasNonZeroDensity = false;
 
+  std::weak_ptr<physics::World> _fight;  // the last one that it took part in
+  engine::Held<FP> _wounds;
   struct Life {
-    std::weak_ptr<physics::World> fight;
-    Points hp;
     bool isGoing = false;
     int rotationHolders = 0;
-    bool wasRotationFixed = false;  // before the first of them
+    engine::Held<bool> rotation;
     engine::RoutineHandle end;
     bool hasInitializedCache = false;
     FVector2 lastPhysicsPosition;

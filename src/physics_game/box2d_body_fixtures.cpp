@@ -153,12 +153,15 @@ void Box2DBody::SetFixedRotation(bool value) {
 }
 
 void Box2DBody::HoldRotation(bool isFixed) {
-  if (_life.rotationHolders++ == 0) _life.wasRotationFixed = fixedRotation;
-  SetFixedRotation(isFixed);
+  ++_life.rotationHolders;
+  _life.rotation.Show(fixedRotation, isFixed);
+  SetFixedRotation(fixedRotation);
 }
 
 void Box2DBody::LetGoOfRotation() {
-  if (_life.rotationHolders > 0 && --_life.rotationHolders == 0) SetFixedRotation(_life.wasRotationFixed);
+  if (_life.rotationHolders == 0 || --_life.rotationHolders > 0) return;
+  _life.rotation.LetGo(fixedRotation);
+  SetFixedRotation(fixedRotation);
 }
 
 bool Box2DBody::ReplaceFixtures(const std::shared_ptr<FixturePoints>& config) {

@@ -67,7 +67,7 @@ void Box2DManager::Step(float deltaTime) {
 }
 
 bool Box2DManager::TookPart(const Box2DBody& component) const {
-  return _fight.world && component._life.fight.lock() == _fight.world;
+  return _fight.world && component._fight.lock() == _fight.world;
 }
 
 void Box2DManager::LetGo(Box2DBody& component) {
@@ -153,7 +153,7 @@ void Box2DManager::RegisterBody(Box2DBody* component) {
   try {
     KeepAlive(*component);
     component->BeginAnew();
-    component->_life.fight = _fight.world;
+    component->_fight = _fight.world;
     component->CatchUp();
     component->InitializeBody(*_fight.world);
     MapBodies(*component);

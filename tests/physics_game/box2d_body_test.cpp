@@ -86,6 +86,21 @@ TEST(Box2DBody, HitPointsOnlyFallAndTellTheScripts) {
             "SceneBodyHpChanged 4 false; SceneBodyHpChanged 4 false; SceneBodyHpChanged 4 true; SceneBodyHpZero 4");
 }
 
+TEST(Box2DBody, TheNextFightHealsOnlyWhatTheLastOneTook) {
+  Battle game;
+  Box2DBody& body = game.Add(4, {0, 0}, [](Box2DBody& b) { b.hp = 5; });
+  body.DecHp(1);
+  body.hp = 50;  // a script's
+  body.DecHp(10);
+  game.Manager().UnregisterBody(&body);
+  game.Manager().RegisterBody(&body);
+  EXPECT_EQ(body.GetHp(), 40);
+  game.Manager().Clear();
+  game.Manager().Init();
+  game.Manager().RegisterBody(&body);
+  EXPECT_EQ(body.GetHp(), 50);
+}
+
 TEST(Box2DBody, MovesAtOnceUnlessTheWayIsTiny) {
   Battle game;
   Box2DBody& body = game.Make(1, {0, 0});

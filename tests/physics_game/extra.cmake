@@ -1,5 +1,7 @@
 # The fight on which peers agree runs in a second program, too, where another compiler has made all that computes it:
 # the physics, the bodies and the land. The rest comes from the libraries that are there already.
+# It can't copy objects: compilers differ in what of a static value they write into the program and what they fill in at
+# its first use, and the records of component types are made of both.
 if(SANITIZE)
   return()
 endif()

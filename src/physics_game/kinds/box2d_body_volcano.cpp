@@ -29,21 +29,21 @@ void Box2DBodyVolcano::OnCreate() {
 void Box2DBodyVolcano::BeginAnew() {
   const bool isCalmAgain = IsWholeAgain(curHp);
   Box2DBody::BeginAnew();
-  if (!isCalmAgain) return _life.curHp.Follow(curHp);
-  if (const FP whole = _life.curHp.Whole(curHp); whole != curHp) SetHp(whole);
-  _life = {.curHp = Points(curHp)};
+  if (!isCalmAgain) return;
+  const FP last = curHp;
+  _hits.LetGo(curHp);
+  if (curHp != last) SetHp(curHp);
 }
 
 void Box2DBodyVolcano::OnCopy(engine::Traces& traces) const {
   Box2DBody::OnCopy(traces);
-  traces.Changed(*this, [whole = _life.curHp.Whole(curHp)](Box2DBodyVolcano& copy) { copy.curHp = whole; });
+  traces.Held(*this, &Box2DBodyVolcano::curHp, _hits);
 }
 
 void Box2DBodyVolcano::SetHp(float value) { SetHp(FP(std::trunc(value))); }
 
 void Box2DBodyVolcano::SetHp(FP count) {
-  curHp = count;
-  if (Box2DManager::Instance().TookPart(*this)) _life.curHp.Follow(curHp);
+  ChangePoints(curHp, _hits, count);
   const auto& picture = count >= hp             ? normalState
                         : count == FP::Zero ? fireState
                         : count < FP::Zero  ? disableState

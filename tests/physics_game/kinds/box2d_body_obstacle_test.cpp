@@ -242,6 +242,16 @@ TEST(Balloon, SharesItsTarget) {
   }
 }
 
+TEST(Balloon, LeavesItsTargetWhatScriptsSetMeanwhile) {
+  Battle game;
+  Box2DBody& crate = game.Add(-1, {0, 0}, [](Box2DBody& b) { b.fixedRotation = true; });
+  auto& balloon = game.Add<Box2DBodyBalloon>(-2, {-2, 3}, [](Box2DBodyBalloon& b) { b.jointTargetID = -1; });
+  crate.SetFixedRotation(false);
+  balloon.RemoveJoint();
+  game.Steps();
+  EXPECT_FALSE(crate.fixedRotation);
+}
+
 TEST(Balloon, GivesItsTargetBackWhenTheFightEnds) {
   Battle game;
   Box2DBodyBalloon& balloon = AddBalloon(7);

@@ -140,11 +140,15 @@ void ShellInstanceController::UpdateLayer(LayerHandle& layer, int index, int she
     place.localScale = {undo(above.x), undo(above.y), undo(above.z)};
   } else {
     layer.mf->mesh = _currentMesh;
+    place.localPosition = model.localPosition;
+    place.localScale = model.localScale;
     if (furSwing) {
       const float lag = std::sqrt(float(shellCount - index) / float(shellCount));
       const float share = engine::Player::Current().clock.DeltaTime() * lag * 20 * furTenacity;
       layer.preRotation = Lerp(layer.preRotation, model.Rotation(), std::clamp(share, 0.0f, 1.0f));
       place.SetRotation(layer.preRotation);
+    } else {
+      place.localRotation = model.localRotation;
     }
   }
 

@@ -145,6 +145,15 @@ TEST_F(PlayableAnimatorTest, OnlyTheNewestOrderCounts) {
   heard.clear();
   animator.StopAll(true);
   ResourcesManager::instance().ClearAll();
+  animator.Play(3);
+  EXPECT_TRUE(game.StepUntil([&] { return !heard.empty(); }));
+  animator.Play(2);
+  animator.Play(3);
+  game.Step(20, 0);
+  EXPECT_EQ(game.X(), 3) << "one was there, the other was loaded";
+  heard.clear();
+  animator.StopAll(true);
+  ResourcesManager::instance().ClearAll();
   animator.Play(2);
   animator.StopAll();
   game.Step(20, 0);
@@ -233,6 +242,21 @@ TEST_F(PlayableAnimatorTest, StopsWithItsObjectAndBeginsAnew) {
   game.model.SetActive(false);
   game.model.SetActive(true);
   EXPECT_EQ(game.X(), 0) << "nothing plays: as it was";
+}
+
+TEST_F(PlayableAnimatorTest, GoesOnWhenItIsOnlySwitchedOffAndOn) {
+  Begin();
+  animator.CrossFade(2, 0);
+  ASSERT_TRUE(game.StepUntil([&] { return heard == "run2 "; }));
+  game.Step(2, Quarter);
+  const float before = animator.GetPlayNormalizeTime();
+  animator.SetEnabled(false);
+  game.Step(2, Quarter);
+  EXPECT_EQ(game.X(), 2);
+  animator.SetEnabled(true);
+  game.Step(1, Quarter);
+  EXPECT_EQ(heard, "run2 ");
+  EXPECT_EQ(animator.GetPlayNormalizeTime(), before + Quarter);
 }
 
 TEST_F(PlayableAnimatorTest, ComesOutOfAPoolAsNewAndLeavesNothingBehind) {

@@ -145,19 +145,19 @@ TEST_F(PlayableAnimatorTest, OnlyTheNewestOrderCounts) {
   heard.clear();
   animator.StopAll(true);
   ResourcesManager::instance().ClearAll();
-  animator.Play(3);
-  EXPECT_TRUE(game.StepUntil([&] { return !heard.empty(); }));
-  animator.Play(2);
-  animator.Play(3);
-  game.Step(20, 0);
-  EXPECT_EQ(game.X(), 3) << "one was there, the other was loaded";
-  heard.clear();
-  animator.StopAll(true);
-  ResourcesManager::instance().ClearAll();
   animator.Play(2);
   animator.StopAll();
   game.Step(20, 0);
   EXPECT_EQ(heard, "") << "stopped while it was loaded";
+}
+
+TEST_F(PlayableAnimatorTest, ALateClipDoesntReplaceANewerOne) {
+  Begin();
+  animator.Play(2);  // is loaded
+  animator.Play(1);  // is there
+  game.Step(20, Quarter);
+  EXPECT_EQ(heard, "idle1 ");
+  EXPECT_EQ(game.X(), 1);
 }
 
 TEST_F(PlayableAnimatorTest, LoadsAClipAgainThatARestartHasDestroyed) {

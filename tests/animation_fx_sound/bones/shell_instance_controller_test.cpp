@@ -143,6 +143,9 @@ TEST_F(Fur, GoesWithWhatWearsIt) {
   ASSERT_TRUE(Layer(0));
   GameObject& copy = GameObject::Instantiate(room);
   ASSERT_EQ(copy.GetTransform().ChildCount(), 2) << "without its fur";
+  fur.SetEnabled(false);
+  EXPECT_EQ(GameObject::Instantiate(room).GetTransform().ChildCount(), 2) << "nor with what is left of it";
+  fur.SetEnabled(true);
   source.isCulled = true;
   GameObject& hall = GameObject::Create("hall");
   cat.GetTransform().SetParent(&hall.GetTransform());

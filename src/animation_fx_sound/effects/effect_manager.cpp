@@ -121,11 +121,11 @@ void EffectManager::SetFightEffectSpeed(float speed) {
 EffectQuality EffectManager::effectQuality() { return engine::Part<QualityLevel>().level; }
 void EffectManager::SetEffectQuality(EffectQuality level) { engine::Part<QualityLevel>().level = level; }
 
-void EffectManager::SetEffectObjActiveByQualityLevel(const GameObject& go, EffectQuality level) {
+void EffectManager::SetEffectObjActiveByQualityLevel(const GameObject& go) {
   const engine::Ref<GameObject> object = &go;  // what is switched may end it
   for (int i = 0; i < 4 && object && i < object->GetTransform().ChildCount(); ++i) {
     GameObject& child = object->GetTransform().GetChild(i)->Owner();
-    if (child.Name() == std::to_string(i + 1)) child.SetActive(i < int(level));
+    if (child.Name() == std::to_string(i + 1)) child.SetActive(i < int(effectQuality()));
   }
 }
 

@@ -40,7 +40,7 @@ class EffectManager : public std::enable_shared_from_this<EffectManager> {
   // level. Effects that are there stay as they are.
   static EffectQuality effectQuality();
   static void SetEffectQuality(EffectQuality level);
-  static void SetEffectObjActiveByQualityLevel(const engine::GameObject& go, EffectQuality level = effectQuality());
+  static void SetEffectObjActiveByQualityLevel(const engine::GameObject& go);
 
  private:
   struct Category {

@@ -1,54 +1,35 @@
 #include "animation_fx_sound/timeline/timeline_control.h"
 
 #include <algorithm>
-#include <set>
 
-#include "core/script/lua_script_mgr.h"
 #include "engine/player.h"
 #include "ui/motion/uimg_config_content.h"
 
 namespace animation_fx_sound {
 
-using core::LuaScriptMgr;
 using engine::GameObject;
 using engine::Ref;
-
-namespace {
-// Shared by all controls: what others have set comes back when the last one has gone.
-struct HeldSpeed {
-  float resting = 1, shown = 1;
-  std::set<const TimelineControl*> controls;
-  const void* scripts = nullptr;
-
-  // What scripts have set ends with them.
-  static HeldSpeed& Current() {
-    HeldSpeed& speed = engine::Part<HeldSpeed>();
-    const void* const running = LuaScriptMgr::IsValue() ? LuaScriptMgr::Instance().GetLuaState() : nullptr;
-    if (std::exchange(speed.scripts, running) != running) speed.resting = 1;
-    return speed;
-  }
-};
-}  // namespace
 
 void TimelineControl::OnCreate() {
   engine::Timeline* const timeline = m_director ? m_director->timeline.Get() : nullptr;
   if (const auto* const track = timeline ? timeline->FindOutput("JumpPoint") : nullptr) _jumpPointList = track->clips;
 }
 
-// A pause of others ends with the frame, and isn't what comes back in the end: nobody might undo it.
 void TimelineControl::OnFrame() {
-  auto& [resting, shown, controls, scripts] = HeldSpeed::Current();
-  float& current = engine::Player::Current().clock.timeScale;
-  if (controls.empty()) resting = current > 0 ? current : 1;
-  else if (current != shown && current > 0) resting = current;
+  auto& [held, controls] = engine::Part<Speed>();
   controls.insert(this);
-  current = shown = std::clamp(timeScale, 0.0f, 100.0f);  // as the clock would have it
+  float& current = engine::Player::Current().clock.timeScale;
+  const float wanted = std::clamp(timeScale, 0.0f, 100.0f);  // as the clock would have it
+  if (current > 0) return held.Show(current, wanted);
+  // A pause of others ends with the frame, and isn't what comes back in the end: nobody might undo it.
+  if (!held) held.Take(1);
+  current = wanted;
+  held.Follow(current);
 }
 
 void TimelineControl::OnDisable() {
-  auto& [resting, shown, controls, scripts] = HeldSpeed::Current();
-  float& current = engine::Player::Current().clock.timeScale;
-  if (controls.erase(this) && controls.empty() && current == shown) current = resting;
+  auto& [held, controls] = engine::Part<Speed>();
+  if (controls.erase(this) && controls.empty()) held.LetGo(engine::Player::Current().clock.timeScale);
 }
 
 void TimelineControl::JumpToNextPoint() {

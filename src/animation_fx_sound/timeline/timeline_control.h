@@ -1,16 +1,25 @@
 // Stands beside a timeline's director in an authored scene, for its buttons and events: plays, skips, and jumps to the
-// times that are marked on the track "JumpPoint". While it is active, the game runs at its speed; afterwards
-// at the one that others have set.
+// times that are marked on the track "JumpPoint". While it is active, the game runs at its speed;
+// afterwards at the one that others have set.
 #pragma once
 
+#include <set>
 #include <vector>
 
 #include "engine/animation/timeline_director.h"
+#include "engine/scene/held.h"
 
 namespace animation_fx_sound {
 
 class TimelineControl : public engine::Component {
  public:
+  // A service, shared by all of them: the speed goes back when the last one has gone. What scripts have set ends with
+  // them.
+  struct Speed {
+    engine::Held<float> held;
+    std::set<const TimelineControl*> controls;
+  };
+
   static void Fields(auto& f) {
     f("director", &TimelineControl::m_director);
     engine::List<&TimelineControl::timeScale>(f);

@@ -48,6 +48,7 @@ class Pose {
     bool isHeard;  // a plain transform has no use for being told
     After after = After::Stay;
     bool mustGoBack = false;
+    bool isElsewhere = false;  // when lost ones were last looked for
     uint32_t cover = 0;  // in which it was moved last
     float weight = 0;
   };

@@ -77,7 +77,7 @@ class Graphic : public UiComponent {
 
   void OnEnable() override;
   void OnDisable() override;
-  void OnRectChanged() override;
+  void OnRectChanged() override { SetVerticesDirty(); }
   void OnHierarchyChanged() override { SetAllDirty(); }
   void OnFieldsChanged() override { SetAllDirty(); }
 

@@ -93,14 +93,6 @@ void LayoutGroup::OnEnable() {
   MarkLayoutForRebuild(GetRect());
 }
 
-// Given by the layout itself, it is no news.
-void LayoutGroup::OnRectChanged() {
-  if (!UiUpdates::Instance().IsRebuildingLayout()) MarkLayoutForRebuild(GetRect());
-}
-void ContentSizeFitter::OnRectChanged() {
-  if (!UiUpdates::Instance().IsRebuildingLayout()) MarkLayoutForRebuild(GetRect());
-}
-
 std::vector<RectTransform*> LayoutGroup::Children() const {
   std::vector<RectTransform*> children;
   const Transform& node = GetTransform();

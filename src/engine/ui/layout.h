@@ -85,7 +85,6 @@ class LayoutGroup : public UiComponent, public LayoutSource, public LayoutContro
 
   void OnEnable() override;
   void OnDisable() override { MarkLayoutForRebuild(GetRect()); }
-  void OnRectChanged() override;
   void OnFieldsChanged() override { MarkLayoutForRebuild(GetRect()); }
 
  protected:
@@ -170,7 +169,6 @@ class ContentSizeFitter : public UiComponent, public LayoutController {
 
   void OnEnable() override { MarkLayoutForRebuild(GetRect()); }
   void OnDisable() override { MarkLayoutForRebuild(GetRect()); }
-  void OnRectChanged() override;
   void OnFieldsChanged() override { MarkLayoutForRebuild(GetRect()); }
 };
 

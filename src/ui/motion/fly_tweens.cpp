@@ -113,7 +113,10 @@ bool FlyTweenPosition::OnUpdate(float deltime) {
   return false;
 }
 
-void FlyTweenPosition::OnCopy(Traces& traces) const { traces.Held(GetTransform(), &Transform::localPosition, _place); }
+void FlyTweenPosition::OnCopy(Traces& traces) const {
+  traces.Held(GetTransform(), &Transform::localPosition, _place);
+  if (!reset) FlyTrackTween::OnCopy(traces);
+}
 
 bool FlyTweenScale::OnUpdate(float deltime) {
   if (deltime > scaleStartTime)

@@ -68,8 +68,8 @@ void UIMGConfigContent::Play(int index) {
   WithStep(index, "Play", [&](UIMGConfig& step, const Targets& targets) {
     const auto note = [this, target = targets.empty() ? nullptr : targets.front().transform,
                        axes = step.MovedAxes()](auto how) {
-      for (const auto axis : target ? axes : std::vector<float Vector3::*>())
-        (PlaceOf(*target, axis).*how)(target->localPosition.*axis);
+      if (!target) return;
+      for (const auto axis : axes) (PlaceOf(*target, axis).*how)(target->localPosition.*axis);
     };
     note(&Held<float>::Take);
     const TweenList tweens = step.Play(targets);

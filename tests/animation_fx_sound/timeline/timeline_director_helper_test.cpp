@@ -239,13 +239,14 @@ TEST(TimelineControl, JumpsSkipsAndHoldsTheSpeed) {
   EXPECT_EQ(game.player.clock.timeScale, 0.5f);
 }
 
-TEST_F(TimelineScripts, LeaveNoSpeedToTheNextRun) {
+TEST(TimelineControl, LeavesNoSpeedToTheNextRunOfScripts) {
+  GameFixture game;
   float& speed = game.player.clock.timeScale;
   speed = 2;
   auto& control = GameObject::Create("control").AddComponent<TimelineControl>();
-  game.Step();
-  core::LuaScriptMgr::SafeDestroy();
-  speed = 1;  // as the application does it
+  game.Frames(1);
+  CurrentParts().Take<TimelineControl::Speed>();  // as the application does it
+  speed = 1;
   control.SetEnabled(false);
   EXPECT_EQ(speed, 1);
 }

@@ -1,8 +1,11 @@
 // The images of this folder: extra vertex data, polygons and holes for fingers, lines.
 #include <cmath>
+#include <functional>
+#include <map>
 
 #include "engine/ui/toggle.h"
 #include "support/picture_game.h"
+#include "ui/control/pointer_bridges.h"
 #include "ui/image/button_raycast_through.h"
 #include "ui/image/custom_mesh_image.h"
 #include "ui/image/empty_raycast.h"
@@ -213,6 +216,30 @@ TEST(ButtonRaycastThrough, LetsGoOfWhatItHasPressedWhereverTheFingerIsLifted) {
     game.RunFor(0.2);
     EXPECT_NE(tint, below.colors.pressedColor) << hides;
   }
+}
+
+TEST(ButtonRaycastThrough, LetsGoForEachFingerThoughAPressHidesIt) {
+  ScreenGame game;
+  std::map<std::string, int> held;
+  std::function<void()> pressed = [] {};
+  for (const char* name : {"left", "right"}) {
+    auto& below = game.Add<UGUIPointerUpDownHandler>(name, {name[0] == 'l' ? 0.0f : 50.0f, 0, 50, 100});
+    below.onPointerDown = [&, name](GameObject*, PointerEventData*) { ++held[name], pressed(); };
+    below.onPointerUp = [&, name](GameObject*, PointerEventData*) { --held[name]; };
+  }
+  auto& above = game.Add<ButtonRaycastThrough>("above", {0, 0, 100, 100});
+  game.Press({20, 20});
+  game.Press({80, 20}, 1);
+  EXPECT_EQ(held, (std::map<std::string, int>{{"left", 1}, {"right", 1}}));
+  game.Release({20, 20});
+  EXPECT_EQ(held, (std::map<std::string, int>{{"left", 0}, {"right", 1}}));
+  game.Release({80, 20}, 1);
+  EXPECT_EQ(held["right"], 0);
+
+  pressed = [&] { above.Owner().SetActive(false); };
+  game.Press({20, 20});
+  game.Release({20, 20});
+  EXPECT_EQ(held["left"], 0);
 }
 
 }  // namespace

@@ -101,6 +101,12 @@ TEST_F(Flights, CopiedInTheMiddleShowTheirEnd) {
   EXPECT_EQ(copy.GetComponent<FlyTweenAlpha>()->IsPlayEnd(), true);
 }
 
+TEST_F(Flights, CopiedOnTheirWayLieWhereItEnds) {
+  Text().AddComponent<FlyTweenPosition>().Play();
+  game.Frames(1, 0.35f);
+  EXPECT_EQ(GameObject::Instantiate(Text()).GetTransform().localPosition, (Vector3{100, 100, 0}));
+}
+
 TEST_F(Flights, BackToTheStartMeansWhereOthersHavePutThem) {
   auto& move = Text().AddComponent<FlyTweenPosition>();
   move.reset = true;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "animation_fx_sound/animator/playable_animator_res_helper.h"
+#include "engine/scene/game_object.h"
 
 namespace animation_fx_sound {
 
@@ -58,12 +59,12 @@ void PlayableAnimation::Stop(bool cleanup) {
 void PlayableAnimation::OnEnable() {
   if (Initialize() || !graph) return;
   graph->Play();
-  PlayAutomatically();
+  if (std::exchange(isNew, false)) PlayAutomatically();
 }
 
 void PlayableAnimation::OnDisable() {
   if (!graph) return;
-  Stop();
+  if (!Owner().ActiveInHierarchy()) Stop();
   graph->Stop();
 }
 

@@ -87,7 +87,10 @@ void PlayableAnimator::Play() {
 }
 
 void PlayableAnimator::Play(int32_t state, float offset) {
-  Ask({state, QueueMode::PlayNow}, [=](AnimatorPlayable& to, const std::string& name) { to.Play(name, offset); });
+  Ask({state, QueueMode::PlayNow}, [=, this](AnimatorPlayable& to, const std::string& name) {
+    ++_clipLoadOrderIndex;  // what was asked for before, and still loads, comes too late
+    to.Play(name, offset);
+  });
 }
 
 void PlayableAnimator::PlayQueued(int32_t state, float offset, float exitTime) {
@@ -105,9 +108,10 @@ void PlayableAnimator::CrossFadeQueued(int32_t state, float fadeLength, float of
 }
 
 void PlayableAnimator::FadeTo(int32_t state, float fadeLength, float offset, QueueMode mode, float exitTime) {
-  Ask({state, mode}, [=](AnimatorPlayable& to, const std::string& name) {
-    if (mode == QueueMode::PlayNow) to.Crossfade(name, fadeLength, offset);
-    else to.CrossfadeQueued(name, fadeLength, offset, mode, exitTime);
+  Ask({state, mode}, [=, this](AnimatorPlayable& to, const std::string& name) {
+    if (mode != QueueMode::PlayNow) return (void)to.CrossfadeQueued(name, fadeLength, offset, mode, exitTime);
+    ++_clipLoadOrderIndex;
+    to.Crossfade(name, fadeLength, offset);
   });
 }
 
@@ -210,9 +214,10 @@ void PlayableAnimator::OnCreate() {
 }
 
 void PlayableAnimator::OnEnable() {
+  const bool begins = std::exchange(isNew, false);
   if (!IsReady()) return;
   graph->Play();
-  if (_intentToPlay.hash != 0 || !playAutomatically) return;
+  if (!begins || _intentToPlay.hash != 0 || !playAutomatically) return;
   StopAll();
   Play();
 }
@@ -231,7 +236,7 @@ void PlayableAnimator::OnFrame() {
 
 void PlayableAnimator::OnDisable() {
   if (!IsReady()) return;
-  StopAll();
+  if (!Owner().ActiveInHierarchy()) StopAll();
   graph->Stop();
 }
 

@@ -17,6 +17,8 @@ class PlayablePlayer : public engine::Component {
   bool animatePhysics = false;  // moves in the fixed steps
   engine::AnimatorCullingMode cullingMode = engine::AnimatorCullingMode::CullUpdateTransforms;
 
+  void OnShown() override { isNew = true; }
+
  protected:
   // True when the graph is new. Without an animator there is none.
   bool BuildGraph();
@@ -25,6 +27,7 @@ class PlayablePlayer : public engine::Component {
   engine::Ref<engine::Animator> originalAnimator;
   engine::Ref<engine::PlayableGraph> graph;
   engine::Ref<AnimatorPlayable> playable;  // lives as long as the graph
+  bool isNew = false;                      // shown, and hasn't begun yet
 };
 
 }  // namespace animation_fx_sound

@@ -22,14 +22,19 @@ void Box2DBodyObstacle::OnCreate() {
 }
 
 void Box2DBodyObstacle::BeginAnew() {
+  const FP hurt = hp;
   Box2DBody::BeginAnew();
   const Life last = std::exchange(_life, {});
   if (last.hidesPicture && spRenderer) spRenderer->SetEnabled(true);
-  if (last.isDead) UpdateSpriteByHp(hp.AsFloat());
+  if (last.isDead || hp != hurt) UpdateSpriteByHp(hp.AsFloat());
 }
 
 void Box2DBodyObstacle::OnCopy(engine::Traces& traces) const {
   Box2DBody::OnCopy(traces);
+  traces.Changed(*this, [hurt = hp](Box2DBodyObstacle& copy) {
+    copy.spRenderer = copy.Owner().GetComponent<engine::SpriteRenderer>();
+    if (copy.hp != hurt) copy.UpdateSpriteByHp(copy.hp.AsFloat());
+  });
   if (_life.hidesPicture && spRenderer)
     traces.Changed(*spRenderer, [](engine::SpriteRenderer& copy) { copy.SetEnabled(true); });
 }

@@ -151,6 +151,15 @@ TEST_F(PlayableAnimatorTest, OnlyTheNewestOrderCounts) {
   EXPECT_EQ(heard, "") << "stopped while it was loaded";
 }
 
+TEST_F(PlayableAnimatorTest, ALateClipDoesntReplaceANewerOne) {
+  Begin();
+  animator.Play(2);  // is loaded
+  animator.Play(1);  // is there
+  game.Step(20, Quarter);
+  EXPECT_EQ(heard, "idle1 ");
+  EXPECT_EQ(game.X(), 1);
+}
+
 TEST_F(PlayableAnimatorTest, LoadsAClipAgainThatARestartHasDestroyed) {
   Begin("g_hero");
   auto& animation = game.Add<PlayableAnimation>();
@@ -233,6 +242,21 @@ TEST_F(PlayableAnimatorTest, StopsWithItsObjectAndBeginsAnew) {
   game.model.SetActive(false);
   game.model.SetActive(true);
   EXPECT_EQ(game.X(), 0) << "nothing plays: as it was";
+}
+
+TEST_F(PlayableAnimatorTest, GoesOnWhenItIsOnlySwitchedOffAndOn) {
+  Begin();
+  animator.CrossFade(2, 0);
+  ASSERT_TRUE(game.StepUntil([&] { return heard == "run2 "; }));
+  game.Step(2, Quarter);
+  const float before = animator.GetPlayNormalizeTime();
+  animator.SetEnabled(false);
+  game.Step(2, Quarter);
+  EXPECT_EQ(game.X(), 2);
+  animator.SetEnabled(true);
+  game.Step(1, Quarter);
+  EXPECT_EQ(heard, "run2 ");
+  EXPECT_EQ(animator.GetPlayNormalizeTime(), before + Quarter);
 }
 
 TEST_F(PlayableAnimatorTest, ComesOutOfAPoolAsNewAndLeavesNothingBehind) {

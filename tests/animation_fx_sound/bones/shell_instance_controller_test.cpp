@@ -57,6 +57,7 @@ TEST_F(Fur, DrawsItsModelOnceForEachLayer) {
   ASSERT_TRUE(Layer(3));
   EXPECT_FALSE(Layer(3)->GetComponent<MeshFilter>()->mesh) << "made, but not drawn yet";
   cat.SetLayer(5);
+  cat.GetTransform().localPosition.x = 7;
   source.sortingOrder = 2;
   material.SetFloat("_Length", 0.5f);
   game.Frames(1);
@@ -70,6 +71,7 @@ TEST_F(Fur, DrawsItsModelOnceForEachLayer) {
   EXPECT_EQ(renderer.shadowCastingMode, ShadowCasting::Off);
   EXPECT_EQ(Layer(3)->Layer(), 5);
   EXPECT_EQ(Layer(3)->GetTransform().LossyScale(), (Vector3{3, 3, 3}));
+  EXPECT_EQ(Layer(3)->GetTransform().Position().x, 21) << "with its model";
 
   fur.DrawLayer(20);
   EXPECT_TRUE(Layer(3)->ActiveSelf() && !Layer(0)->ActiveSelf());
@@ -141,6 +143,9 @@ TEST_F(Fur, GoesWithWhatWearsIt) {
   ASSERT_TRUE(Layer(0));
   GameObject& copy = GameObject::Instantiate(room);
   ASSERT_EQ(copy.GetTransform().ChildCount(), 2) << "without its fur";
+  fur.SetEnabled(false);
+  EXPECT_EQ(GameObject::Instantiate(room).GetTransform().ChildCount(), 2) << "nor with what is left of it";
+  fur.SetEnabled(true);
   source.isCulled = true;
   GameObject& hall = GameObject::Create("hall");
   cat.GetTransform().SetParent(&hall.GetTransform());

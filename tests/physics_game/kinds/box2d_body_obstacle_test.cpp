@@ -63,6 +63,25 @@ TEST(Obstacle, GoesThoughItIsHidden) {
   }
 }
 
+TEST(Obstacle, LooksWholeInTheNextFight) {
+  Battle game;
+  auto &whole = Assets::Create<Sprite>("whole"), &cracked = Assets::Create<Sprite>("cracked");
+  Box2DBodyObstacle& rock = game.Add<Box2DBodyObstacle>(-1, {0, 0}, [&](Box2DBodyObstacle& b) {
+    b.spRenderer = &b.Owner().AddComponent<engine::SpriteRenderer>();
+    b.hp = 100;
+    b.index_to_hp = {100, 0};
+    b.index_to_sprite = {&whole, &cracked};
+  });
+  rock.DecHp(5);
+  EXPECT_EQ(rock.spRenderer->sprite, &cracked);
+  EXPECT_EQ(engine::GameObject::Instantiate(rock.Owner()).GetComponent<engine::SpriteRenderer>()->sprite, &whole);
+  game.Name("rock", rock);
+  game.Run("M:UnregisterBody(rock) M:RegisterBody(rock)");
+  EXPECT_EQ(rock.spRenderer->sprite, &cracked) << "only taken out and put back";
+  game.Run("M:Clear() M:Init() M:RegisterBody(rock)");
+  EXPECT_EQ(rock.spRenderer->sprite, &whole);
+}
+
 // A rematch may begin before the dead are gone.
 TEST(Obstacle, LivesAgain) {
   for (const char* again : {"M:UnregisterBody(rock)", "M:Clear() M:Init()"}) {

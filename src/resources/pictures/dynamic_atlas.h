@@ -41,6 +41,7 @@ class FreeAreaRecycleBin {
   // The sprite's own old area if it fits, else the oldest that does.
   bool GetSuitableFreeArea(const std::string& spriteId, int32_t width, int32_t height, SpriteInfo& info);
   bool IsEmpty() const { return _freeSpriteDic.empty(); }
+  bool Contains(const std::string& spriteId) const;
   void Clear() { _freeSpriteDic.clear(); }
 
  private:

@@ -142,7 +142,7 @@ TEST(RawImageSetter, PacksAListAnewOnlyWithoutRoom) {
     game.setter.StartSet();
     EXPECT_EQ(game.Shown(game.a), game.Blue) << side;
     EXPECT_EQ(game.Shown(game.b), game.Green) << side;
-    if (side == 12) EXPECT_EQ(game.b.texture, atlas);
+    if (side == 12) { EXPECT_EQ(game.b.texture, atlas); }
   }
   EXPECT_TRUE(game.console.Errors().empty());
 }

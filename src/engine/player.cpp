@@ -114,7 +114,11 @@ void Player::Frame(float seconds) {
 }
 
 void Player::DestroyPending() {
-  for (size_t i = 0; i < _toDestroy.size(); ++i) GameObject::DestroyNow(_toDestroy[i].Target());
+  for (size_t i = 0; i < _toDestroy.size(); ++i) {
+    const AnyRef doomed = _toDestroy[i];
+    GameObject::DestroyNow(doomed.Target());
+    if (Object* const spared = doomed.Target()) spared->_isDoomed = false;  // as a bundle's asset is
+  }
   _toDestroy.clear();
 }
 
@@ -123,15 +127,6 @@ void Player::Post(std::function<void()> call) {
 }
 
 void Player::Run(AsyncOperationPtr operation) { _operations.push_back(std::move(operation)); }
-
-bool Player::IsDoomed(const Object& object) const {
-  const auto* const component = dynamic_cast<const Component*>(&object);
-  const auto* const owner = component ? &component->Owner() : dynamic_cast<const GameObject*>(&object);
-  return std::ranges::any_of(_toDestroy, [&](const AnyRef& doomed) {
-    const auto* const whole = dynamic_cast<const GameObject*>(doomed.Target());
-    return doomed.Target() == &object || (whole && owner && owner->GetTransform().IsChildOf(whole->GetTransform()));
-  });
-}
 
 GameObject* Player::Find(std::string_view path) const {
   const size_t slash = path.find('/');

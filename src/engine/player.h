@@ -58,9 +58,6 @@ class Player {
   // Frees a dead object when the frame ends: it may still be on the call stack.
   void Bury(std::unique_ptr<Object> dead) { _graveyard.push_back(std::move(dead)); }
 
-  // Whether it goes at the end of this frame, by itself or with an object around it. It counts as alive until then.
-  bool IsDoomed(const Object& object) const;
-
   // Active objects of all scenes; by name anywhere, or by slash path from a root.
   GameObject* Find(std::string_view nameOrPath) const;
   // False when no such object is there or none of its components understood.

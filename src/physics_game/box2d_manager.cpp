@@ -143,7 +143,7 @@ void Box2DManager::StepAllBodies() {
 }
 
 void Box2DManager::RegisterBody(Box2DBody* component) {
-  if (!component || engine::Player::Current().IsDoomed(*component)) return;
+  if (!component || engine::GameObject::IsDoomed(*component)) return;
   if (std::erase(_fight.destroyed, component) > 0) TakeOut(*component);  // through a pool inside one step
   if (_fight.bodies.Contains(component)) return;
   if (!_fight.world) return ComplainError("[RegisterBody] 物理世界未初始化");

@@ -28,7 +28,7 @@ T* ObjectPool::Pop(Stack<T>& stack) {
     const engine::Ref<T> object = std::move(stack.back());
     stack.pop_back();
     Release();
-    if (object && !engine::Player::Current().IsDoomed(*object)) return object.Get();
+    if (object && !GameObject::IsDoomed(*object)) return object.Get();
   }
   return nullptr;
 }
@@ -66,7 +66,7 @@ engine::Object* ObjectPool::PopEngineObject() { return Pop(_uObjPool); }
 template <class T>
 bool ObjectPool::MayPush(Stack<T>& stack, const T* object, const std::string& path) {
   _lastPushTime = ABNode::Now();
-  if (!object || engine::Player::Current().IsDoomed(*object) || !IsOwn(path, object->Name())) return false;
+  if (!object || GameObject::IsDoomed(*object) || !IsOwn(path, object->Name())) return false;
   if (stack.size() < capacity) return true;
   for (size_t gone = std::erase_if(stack, [](const auto& held) { return !held; }); gone > 0; --gone) Release();
   return stack.size() < capacity;

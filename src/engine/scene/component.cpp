@@ -29,7 +29,8 @@ void Component::Create() {
 // A hook may turn the component off and on again: each change is complete before its hook runs.
 void Component::UpdateActivity() {
   const unsigned hooks = _type->hooks;
-  if (MayHostRoutines() && _created && !std::exchange(_shown, true) && hooks & HookShown) Call(&Component::OnShown);
+  if (!MayHostRoutines()) _shown = false;
+  else if (_created && !std::exchange(_shown, true) && hooks & HookShown) Call(&Component::OnShown);
   const bool running = MayHostRoutines() && _enabled && _created;
   if (running != _running) {
     _running = running;
@@ -37,9 +38,15 @@ void Component::UpdateActivity() {
     else if (hooks) Player::Current().Unsubscribe();
     if (hooks & (running ? HookEnable : HookDisable)) Call(running ? &Component::OnEnable : &Component::OnDisable);
   }
-  if (MayHostRoutines()) return;
-  _shown = false;
-  StopAllRoutines();
+  if (!MayHostRoutines()) StopAllRoutines();
+}
+
+// The same at once, where there is no hook to call and no routine to end; else false.
+bool Component::FollowsQuietly(bool active) {
+  if (_type->hooks || !_created || _dying || !_routines.empty()) return false;
+  _shown = active;
+  _running = active && _enabled;
+  return true;
 }
 
 void Component::Start() {

@@ -85,15 +85,17 @@ class Component : public Object {
   // These do nothing the second time, so that whoever walks a changing list may begin again.
   void Create();
   void UpdateActivity();
+  bool FollowsQuietly(bool active);
   void Start();
   void End();
   void Call(void (Component::*hook)());
 
+  // First, where they lie together with what else is read when whole trees are switched on and off.
+  bool _enabled = true, _created = false, _shown = false, _running = false, _started = false, _subscribed = false,
+       _dying = false;
   GameObject* _owner = nullptr;
   const ComponentType* _type = nullptr;
   std::vector<RoutineHandle> _routines;  // ended ones are dropped now and then
-  bool _enabled = true, _created = false, _shown = false, _running = false, _started = false, _subscribed = false,
-       _dying = false;
 };
 
 }  // namespace engine

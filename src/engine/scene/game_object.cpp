@@ -127,10 +127,17 @@ void GameObject::RefreshActivity() {
   TellActive();
 }
 
-void GameObject::MarkActive(bool active) {
+// Most objects of a tree, such as bones, have no hooks: they are done with here, and needn't be visited again.
+bool GameObject::MarkActive(bool active) {
   _activeInHierarchy = active;
+  bool hasHooks = false;
+  for (const auto& component : _components) hasHooks |= !component->FollowsQuietly(active);
   for (const auto& child : _children)
-    if ((active && child->_activeSelf && !child->_dying) != child->_activeInHierarchy) child->MarkActive(active);
+    if ((active && child->_activeSelf && !child->_dying) != child->_activeInHierarchy)
+      hasHooks |= child->MarkActive(active);
+  // Also when it has heard the same before: a hook may have switched something below meanwhile.
+  _toldActive = hasHooks ? !active : active;
+  return hasHooks;
 }
 
 // A hook may switch objects back, or move them: that call has then done all the work for them.
@@ -210,8 +217,17 @@ GameObject& GameObject::Instantiate(const GameObject& original, Transform* paren
 
 void GameObject::Destroy(Object* object) {
   if (!object) return;
+  object->_isDoomed = true;
   Player::Current()._toDestroy.push_back(AnyRef(object));
   Part<Farewells>().leaving(*object);
+}
+
+bool GameObject::IsDoomed(const Object& object) {
+  if (object._isDoomed) return true;
+  const auto* const component = dynamic_cast<const Component*>(&object);
+  const auto* at = component ? &component->Owner() : dynamic_cast<const GameObject*>(&object);
+  while (at && !at->_isDoomed) at = at->ParentObject();
+  return at;
 }
 
 void GameObject::DestroyNow(Object* object) {

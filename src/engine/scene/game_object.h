@@ -28,6 +28,8 @@ class GameObject : public NamedObject {
 
   // At the end of the frame; until then the object counts as alive.
   static void Destroy(Object* object);
+  // Whether it goes then, by itself or with an object around it.
+  static bool IsDoomed(const Object& object);
   // Before the call returns. Hooks run, then every Ref reads as missing.
   static void DestroyNow(Object* object);
 
@@ -127,7 +129,8 @@ class GameObject : public NamedObject {
   void Awaken(Component& component);
   static GameObject& Place(std::unique_ptr<GameObject> object, Transform* parent);
   void RefreshActivity();
-  void MarkActive(bool active);
+  // Whether anybody in it has to be told.
+  bool MarkActive(bool active);
   void TellActive();
   // Inside a template all that is switched on counts.
   bool CountsAsActive() const { return _isTemplate ? _activeSelf : _activeInHierarchy; }
@@ -137,7 +140,7 @@ class GameObject : public NamedObject {
   // In this order, as whole trees are switched on and off: what that reads and writes lies together.
   int8_t _layer = 0;
   bool _activeSelf = true, _activeInHierarchy = false, _isTemplate = false, _dying = false;
-  bool _toldActive = false;  // what its components have heard last
+  bool _toldActive = false;  // as long as it differs, the tree has to be told
   std::vector<std::unique_ptr<GameObject>> _children;
   std::vector<std::unique_ptr<Component>> _components;
   Transform* _transform = nullptr;

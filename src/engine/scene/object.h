@@ -28,8 +28,11 @@ class Object {
 
  private:
   friend class AnyRef;
+  friend class GameObject;
+  friend class Player;
   Anchor* _anchor;  // null once forgotten
   int _instanceId;
+  bool _isDoomed = false;  // goes at the end of the frame
 };
 
 // All but components, which go by the name of their game object.

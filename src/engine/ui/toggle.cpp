@@ -9,7 +9,7 @@ namespace engine {
 
 // Old tabs live on until the frame ends, and don't keep the new ones from being chosen.
 static bool IsSeen(const Toggle& toggle) {
-  return toggle.Enabled() && toggle.Owner().ActiveInHierarchy() && !Player::Current().IsDoomed(toggle);
+  return toggle.Enabled() && toggle.Owner().ActiveInHierarchy() && !GameObject::IsDoomed(toggle);
 }
 
 Toggle* ToggleGroup::ActiveToggle(const Toggle* besides) const {

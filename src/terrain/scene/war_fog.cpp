@@ -97,7 +97,8 @@ void WarFog::Withdraw() const {
 
 // The fog of a fight comes and goes while that of the home scene stands: the one that is left shows its own again.
 void WarFog::OnLateFrame() {
-  if (_rt && _cam && (!Published() || Published() == &engine::BlackTexture())) PublishMask();
+  const engine::Texture* const shown = Published();
+  if (_rt && _cam && (!shown || shown == &engine::BlackTexture())) PublishMask();
 }
 
 void WarFog::OnDisable() {

@@ -132,6 +132,21 @@ TEST(RawImageSetter, HoldsOnlyTheFacesThatAreSeen) {
   EXPECT_TRUE(game.console.Errors().empty());
 }
 
+TEST(RawImageSetter, PacksAListAnewOnlyWithoutRoom) {
+  SetterGame game;
+  game.setter.batchSetRawImageList = {&game.a, &game.b};
+  game.setter.StartSet();
+  const auto* const atlas = game.b.texture.Get();
+  for (const int side : {12, 20, 24, 28, 32}) {
+    game.a.texture = &game.Texture("next", side, side, game.Blue);
+    game.setter.StartSet();
+    EXPECT_EQ(game.Shown(game.a), game.Blue) << side;
+    EXPECT_EQ(game.Shown(game.b), game.Green) << side;
+    if (side == 12) { EXPECT_EQ(game.b.texture, atlas); }
+  }
+  EXPECT_TRUE(game.console.Errors().empty());
+}
+
 // Its place in the atlas would be somebody else's soon.
 TEST(RawImageSetter, CopiedRowsShowTheirOwnPicture) {
   SetterGame game;

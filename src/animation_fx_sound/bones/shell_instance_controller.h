@@ -69,7 +69,6 @@ class ShellInstanceController : public engine::Component {
   engine::Ref<engine::Mesh> _headMesh, _tailMesh;      // the pose of this moment, and the one that lags behind it
   std::vector<engine::Ref<engine::Mesh>> _middleMesh;  // between them, one a layer
   std::vector<LayerHandle> _furLayerHandleList;
-  std::vector<engine::Ref<engine::GameObject>> _leaving;  // layers that go with the end of the frame
 };
 
 }  // namespace animation_fx_sound

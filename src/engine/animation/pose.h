@@ -49,7 +49,7 @@ class Pose {
     After after = After::Stay;
     bool mustGoBack = false;
     bool isElsewhere = false;  // when lost ones were last looked for
-    uint32_t cover = 0;  // in which it was moved last
+    uint32_t cover = 0;        // in which it was moved last
     float weight = 0;
   };
   struct Value : Target {

@@ -95,7 +95,10 @@ Canvas::View Canvas::ViewOf(const Camera& camera) const {
 namespace {
 struct RectValues {
   explicit RectValues(const RectTransform& rect)
-      : pivot(rect.Pivot()), size(rect.SizeDelta()), place(rect.AnchoredPosition3D()), scale(rect.localScale),
+      : pivot(rect.Pivot()),
+        size(rect.SizeDelta()),
+        place(rect.AnchoredPosition3D()),
+        scale(rect.localScale),
         turn(rect.localRotation) {}
   Vector2 pivot, size;
   Vector3 place, scale;

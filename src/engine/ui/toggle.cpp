@@ -13,9 +13,8 @@ static bool IsSeen(const Toggle& toggle) {
 }
 
 Toggle* ToggleGroup::ActiveToggle(const Toggle* besides) const {
-  const auto found = std::ranges::find_if(_toggles, [&](const auto& toggle) {
-    return toggle && toggle != besides && toggle->IsOn() && IsSeen(*toggle);
-  });
+  const auto found = std::ranges::find_if(
+      _toggles, [&](const auto& toggle) { return toggle && toggle != besides && toggle->IsOn() && IsSeen(*toggle); });
   return found == _toggles.end() ? nullptr : found->Get();
 }
 

@@ -59,6 +59,7 @@ class Canvas : public Drawable, public Transform::Placer {
   void OnDisable() override;
   void OnFieldsChanged() override;
   void OnCopy(Traces& traces) const override;
+  void OnPooled() override;
 
  private:
   const Canvas* Above() const;

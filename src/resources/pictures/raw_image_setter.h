@@ -47,6 +47,7 @@ class RawImageSetter : public engine::Component {
   void RemoveSprite(engine::RawImage* element);
   void ClearAtlasResetRawImage();
 
+  void OnLateFrame() override;
   void OnDestroy() override;
   void OnCopy(engine::Traces& traces) const override;
 

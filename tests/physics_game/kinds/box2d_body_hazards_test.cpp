@@ -35,7 +35,7 @@ TEST(Unit, GoesOnWithTheSpeedOfItsLastMove) {
   game.Steps();
   EXPECT_EQ(game.Heard(), "SceneUnitPosChange 3 (0.9,0)");
   unit.GetBody()->SetLinearVelocity({});
-  game.Steps(2);
+  game.Steps(15);
   EXPECT_EQ(game.Heard(), "SceneUnitPosChangeEnd 3");
 }
 

@@ -32,6 +32,22 @@ TEST(Held, WhatOthersWriteMeanwhileCounts) {
   EXPECT_FALSE(slide);
 }
 
+// An opening that has slid a button in doesn't hold its size.
+TEST(Held, TweensHoldWhatTheyHaveChanged) {
+  GameFixture game;
+  Transform& place = GameObject::Create("button").GetTransform();
+  Held<&Transform::localPosition> opening, press;
+  press.Show(place, {5, 5, 0});
+  opening.Catch(place);
+  place.localPosition.x = 9;
+  opening.Follow();
+  press.Show(place, {6, 6, 0});
+  press.LetGo();
+  EXPECT_EQ(place.localPosition, (Vector3{9, 0, 0}));
+  opening.LetGo();
+  EXPECT_EQ(place.localPosition, (Vector3{0, 0, 0}));
+}
+
 // Whoever begins and ends first, and whatever scripts write meanwhile.
 TEST(Held, ManyMoversLeaveNoTrace) {
   GameFixture game;

@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "app/boot/published_game.h"
-#include "engine/graphics/camera.h"
+#include "engine/graphics/render_context.h"
 #include "engine/ui/ui_image.h"
 #include "ui/boot/uni_bg.h"
 #include "update/game_extensions.h"

@@ -102,11 +102,11 @@ void EventSystem::SetSelectedGameObject(GameObject* object) {
 }
 
 bool EventSystem::IsPointerOverGameObject() const {
-  return std::ranges::any_of(_fingers, [](const auto& finger) { return bool(finger.second->event.pointerEnter); });
+  return std::ranges::any_of(_fingers, [](const auto& finger) { return bool(finger.second->pointerEnter); });
 }
 bool EventSystem::IsPointerOverGameObject(int pointerId) const {
   const auto finger = _fingers.find(pointerId);
-  return finger != _fingers.end() && finger->second->event.pointerEnter;
+  return finger != _fingers.end() && finger->second->pointerEnter;
 }
 
 Pointer EventSystem::PointerBehind(const Transform& place) {
@@ -140,12 +140,11 @@ void EventSystem::OnFrame() {
     if (found == _fingers.end()) continue;  // came down before this system worked
     const std::shared_ptr<Finger> finger = found->second;
     finger->LetGo();
-    PointerEventData& event = finger->event;
-    event.delta = begins ? Vector2() : touch.position - event.position;
-    event.position = touch.position;
+    finger->delta = begins ? Vector2() : touch.position - finger->position;
+    finger->position = touch.position;
     std::vector<RaycastResult> hits;
-    RaycastAll(event, hits);
-    event.pointerCurrentRaycast = hits.empty() ? RaycastResult{.screenPosition = event.position} : hits.front();
+    RaycastAll(*finger, hits);
+    finger->pointerCurrentRaycast = hits.empty() ? RaycastResult{.screenPosition = touch.position} : hits.front();
     if (begins) Press(*finger);
     else finger->Move(pixelDragThreshold);
     if (touch.phase >= TouchPhase::Ended) finger->Lift(touch.phase == TouchPhase::Cancelled);
@@ -153,15 +152,14 @@ void EventSystem::OnFrame() {
 }
 
 void EventSystem::Press(Finger& finger) {
-  PointerEventData& event = finger.event;
-  GameObject* const object = event.pointerCurrentRaycast.gameObject.Get();
-  if (GetEventHandler<SelectHandler>(object) != _selected.Get()) SetSelectedGameObject(nullptr);
+  const Ref<GameObject>& object = finger.pointerCurrentRaycast.gameObject;
+  if (GetEventHandler<SelectHandler>(object.Get()) != _selected.Get()) SetSelectedGameObject(nullptr);
 
   const double now = Player::Current().clock.UnscaledTime();
-  const Ref<GameObject> clicked = GetEventHandler<PointerClickHandler>(event.pointerCurrentRaycast.gameObject.Get());
+  const Ref<GameObject> clicked = GetEventHandler<PointerClickHandler>(object.Get());
   const bool again = clicked && clicked == _lastClicked && now - _lastPress < DoubleClickTime;
-  event.clickCount = _clickCount = again ? _clickCount + 1 : 1;
-  event.clickTime = _lastPress = now;
+  finger.clickCount = _clickCount = again ? _clickCount + 1 : 1;
+  finger.clickTime = _lastPress = now;
   _lastClicked = clicked;
   finger.Press();
 }

@@ -7,54 +7,54 @@
 namespace engine {
 
 void Finger::Press() {
-  const Ref<GameObject> object = event.pointerCurrentRaycast.gameObject;
-  event.pressPosition = event.position;
-  event.pointerPressRaycast = event.pointerCurrentRaycast;
-  event.eligibleForClick = true;
+  const Ref<GameObject> object = pointerCurrentRaycast.gameObject;
+  pressPosition = position;
+  pointerPressRaycast = pointerCurrentRaycast;
+  eligibleForClick = true;
   // All stand before anybody hears of it, as they may leave at once.
   _owner = EventSystem::GetEventHandler<PointerDownHandler, PointerClickHandler, DragHandler>(object.Get());
-  event.pointerPress = EventSystem::GetEventHandler<PointerDownHandler>(object.Get());
-  event.pointerClick = EventSystem::GetEventHandler<PointerClickHandler>(object.Get());
-  event.pointerDrag = object;
+  pointerPress = EventSystem::GetEventHandler<PointerDownHandler>(object.Get());
+  pointerClick = EventSystem::GetEventHandler<PointerClickHandler>(object.Get());
+  pointerDrag = object;
   Enter(object.Get());
-  _pressed.Begin(event.pointerPress.Get(), &PointerDownHandler::OnPointerDown, event);
-  event.pointerDrag = EventSystem::GetEventHandler<DragHandler>(event.pointerDrag.Get());
-  EventSystem::Execute(event.pointerDrag.Get(), &InitializePotentialDragHandler::OnInitializePotentialDrag, event);
+  _pressed.Begin(pointerPress.Get(), &PointerDownHandler::OnPointerDown, *this);
+  pointerDrag = EventSystem::GetEventHandler<DragHandler>(pointerDrag.Get());
+  EventSystem::Execute(pointerDrag.Get(), &InitializePotentialDragHandler::OnInitializePotentialDrag, *this);
 }
 
 void Finger::Move(float dragThreshold) {
-  Enter(event.pointerCurrentRaycast.gameObject.Get());
-  if (event.delta == Vector2() || !event.pointerDrag) return;
-  if (!event.dragging) {
-    const Vector2 way = event.position - event.pressPosition, end = event.position;
-    if (!event.useDragThreshold) dragThreshold = 0;
+  Enter(pointerCurrentRaycast.gameObject.Get());
+  if (delta == Vector2() || !pointerDrag) return;
+  if (!dragging) {
+    const Vector2 way = position - pressPosition, end = position;
+    if (!useDragThreshold) dragThreshold = 0;
     if (way.Length() < dragThreshold) return;
     // It begins where the way has become one: between slow frames the finger has gone much further by now.
-    event.dragging = true;
-    event.position = event.pressPosition + way * (dragThreshold / std::max(way.Length(), 1e-3f));
-    _dragged.Begin(event.pointerDrag.Get(), &BeginDragHandler::OnBeginDrag, event);
-    event.delta = end - event.position;
-    event.position = end;
+    dragging = true;
+    position = pressPosition + way * (dragThreshold / std::max(way.Length(), 1e-3f));
+    _dragged.Begin(pointerDrag.Get(), &BeginDragHandler::OnBeginDrag, *this);
+    delta = end - position;
+    position = end;
   }
   // Whoever was pressed, and isn't dragged, is let go.
-  if (event.pointerPress != event.pointerDrag) {
-    _pressed.End(&PointerUpHandler::OnPointerUp, event);
-    event.pointerPress = nullptr;
-    event.eligibleForClick = false;
+  if (pointerPress != pointerDrag) {
+    _pressed.End(&PointerUpHandler::OnPointerUp, *this);
+    pointerPress = nullptr;
+    eligibleForClick = false;
   }
-  if (event.dragging) EventSystem::Execute(event.pointerDrag.Get(), &DragHandler::OnDrag, event);  // else it has just left
+  if (dragging) EventSystem::Execute(pointerDrag.Get(), &DragHandler::OnDrag, *this);  // else it has just left
 }
 
 void Finger::Lift(bool cancelled) {
   if (std::exchange(_isLifted, true)) return;  // a handler has ended the event system meanwhile
-  _pressed.End(&PointerUpHandler::OnPointerUp, event);
+  _pressed.End(&PointerUpHandler::OnPointerUp, *this);
   GameObject* const under =
-      EventSystem::GetEventHandler<PointerClickHandler>(event.pointerCurrentRaycast.gameObject.Get());
-  if (!cancelled && event.eligibleForClick && under && event.pointerClick == under)
-    EventSystem::Execute(under, &PointerClickHandler::OnPointerClick, event);
-  event.eligibleForClick = event.dragging = false;
-  _dragged.End(&EndDragHandler::OnEndDrag, event);
-  event.pointerPress = event.pointerClick = event.pointerDrag = nullptr;
+      EventSystem::GetEventHandler<PointerClickHandler>(pointerCurrentRaycast.gameObject.Get());
+  if (!cancelled && eligibleForClick && under && pointerClick == under)
+    EventSystem::Execute(under, &PointerClickHandler::OnPointerClick, *this);
+  eligibleForClick = dragging = false;
+  _dragged.End(&EndDragHandler::OnEndDrag, *this);
+  pointerPress = pointerClick = pointerDrag = nullptr;
   Enter(nullptr);
 }
 
@@ -66,29 +66,29 @@ void Finger::LetGo(const Object* gone) {
   };
   const Told::Who stays = [&](const Component& held) { return !leaves(held); };
   const auto forget = [&](Ref<GameObject>& object, GameObject* next) { if (next != object.Get()) object = nullptr; };
-  forget(event.pointerPress, EventSystem::GetEventHandler<PointerDownHandler>(event.pointerPress.Get(), stays));
-  forget(event.pointerClick, EventSystem::GetEventHandler<PointerClickHandler>(event.pointerClick.Get(), stays));
-  GameObject* const heir = EventSystem::GetEventHandler<DragHandler>(event.pointerDrag.Get(), stays);
-  if (heir != event.pointerDrag.Get()) {
-    event.pointerDrag = heir;
-    if (std::exchange(event.dragging, false)) {
+  forget(pointerPress, EventSystem::GetEventHandler<PointerDownHandler>(pointerPress.Get(), stays));
+  forget(pointerClick, EventSystem::GetEventHandler<PointerClickHandler>(pointerClick.Get(), stays));
+  GameObject* const heir = EventSystem::GetEventHandler<DragHandler>(pointerDrag.Get(), stays);
+  if (heir != pointerDrag.Get()) {
+    pointerDrag = heir;
+    if (std::exchange(dragging, false)) {
       // He hears of a begin with the next move, and counts from here.
-      event.useDragThreshold = false;
-      event.pressPosition = event.position;
+      useDragThreshold = false;
+      pressPosition = position;
     }
   }
-  _pressed.End(&PointerUpHandler::OnPointerUp, event, leaves);
-  _dragged.End(&EndDragHandler::OnEndDrag, event, leaves);
-  _entered.End(&PointerExitHandler::OnPointerExit, event, leaves);
+  _pressed.End(&PointerUpHandler::OnPointerUp, *this, leaves);
+  _dragged.End(&EndDragHandler::OnEndDrag, *this, leaves);
+  _entered.End(&PointerExitHandler::OnPointerExit, *this, leaves);
 }
 
 void Finger::Enter(GameObject* object) {
   std::vector<Ref<GameObject>> now;
   for (Transform* at = object ? &object->GetTransform() : nullptr; at; at = at->Parent()) now.emplace_back(&at->Owner());
-  event.pointerEnter = object;
-  _entered.End(&PointerExitHandler::OnPointerExit, event,
+  pointerEnter = object;
+  _entered.End(&PointerExitHandler::OnPointerExit, *this,
                [&](const Component& one) { return std::ranges::find(now, &one.Owner(), &Ref<GameObject>::Get) == now.end(); });
-  for (const auto& entered : now) _entered.Begin(entered.Get(), &PointerEnterHandler::OnPointerEnter, event);
+  for (const auto& entered : now) _entered.Begin(entered.Get(), &PointerEnterHandler::OnPointerEnter, *this);
 }
 
 }  // namespace engine

@@ -58,18 +58,18 @@ class Told {
   std::vector<Ref<Component>> _all;
 };
 
-class Finger {
+class Finger : public PointerEventData {
  public:
-  explicit Finger(int id) { event.pointerId = id; }
+  explicit Finger(int id) { pointerId = id; }
 
-  PointerEventData event;  // what handlers see
-
-  // On what `event` says.
+  // On what its record says.
   void Press();
   void Move(float dragThreshold);
   void Lift(bool cancelled);
   bool IsLifted() const { return _isLifted; }
 
+  // What it has pressed lets the press through to something beneath.
+  void PressToo(GameObject* beneath) { _pressed.Begin(beneath, &PointerDownHandler::OnPointerDown, *this); }
   // Of what takes its leave now, or else of all that can't be touched any more.
   void LetGo(const Object* gone = nullptr);
   // Whether it has pressed something in front of that which answers to presses, clicks or drags. What `behind` itself

@@ -9,8 +9,8 @@ using namespace engine;
 // To the first element beneath, and to nothing further below. Of several such buttons one over the other, each passes
 // the event on once.
 template <class Handler>
-void ButtonRaycastThrough::RaycastThrough(void (Handler::*method)(PointerEventData&), PointerEventData& eventData,
-                                          Told& told) {
+void ButtonRaycastThrough::RaycastThrough(const PointerEventData& eventData,
+                                          const std::function<void(GameObject*)>& pass) {
   const EventSystem* const system = EventSystem::Current();
   if (!system || _isPassing) return;
   _isPassing = true;
@@ -22,7 +22,7 @@ void ButtonRaycastThrough::RaycastThrough(void (Handler::*method)(PointerEventDa
     GameObject* const handler = EventSystem::GetEventHandler<Handler>(result.gameObject.Get());
     const auto* const button = handler ? handler->GetComponent<ButtonRaycastThrough>() : nullptr;
     if (handler && (handler == current.Get() || (button && button->_isPassing))) continue;
-    told.Begin(handler, method, eventData);
+    pass(handler);
     break;
   }
   _isPassing = false;
@@ -30,18 +30,15 @@ void ButtonRaycastThrough::RaycastThrough(void (Handler::*method)(PointerEventDa
 
 void ButtonRaycastThrough::OnPointerDown(PointerEventData& eventData) {
   Button::OnPointerDown(eventData);
-  RaycastThrough(&PointerDownHandler::OnPointerDown, eventData, _pressed[eventData.pointerId]);
-}
-
-void ButtonRaycastThrough::OnPointerUp(PointerEventData& eventData) {
-  Button::OnPointerUp(eventData);
-  _pressed[eventData.pointerId].End(&PointerUpHandler::OnPointerUp, eventData);
+  if (auto* const finger = dynamic_cast<Finger*>(&eventData))
+    RaycastThrough<PointerDownHandler>(eventData, [=](GameObject* beneath) { finger->PressToo(beneath); });
 }
 
 void ButtonRaycastThrough::OnPointerClick(PointerEventData& eventData) {
   Button::OnPointerClick(eventData);
-  Told clicked;
-  RaycastThrough(&PointerClickHandler::OnPointerClick, eventData, clicked);
+  RaycastThrough<PointerClickHandler>(eventData, [&](GameObject* beneath) {
+    EventSystem::Execute(beneath, &PointerClickHandler::OnPointerClick, eventData);
+  });
 }
 
 }  // namespace ui

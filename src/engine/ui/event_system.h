@@ -52,10 +52,9 @@ class EventSystem : public Component {
   static Pointer PointerBehind(const Transform& place);
 
   // The components of the object that handle this kind of event get it: Execute(object, &DragHandler::OnDrag, event).
-  // False when there is none.
   template <class Handler, class... Event>
-  static bool Execute(GameObject* object, void (Handler::*method)(Event...), std::type_identity_t<Event>... event) {
-    return Told().Begin(object, method, event...);
+  static void Execute(GameObject* object, void (Handler::*method)(Event...), std::type_identity_t<Event>... event) {
+    Told().Begin(object, method, event...);
   }
   // The object or the nearest one above it that handles one of these kinds; null when there is none.
   template <class... Handler>

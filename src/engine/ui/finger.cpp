@@ -65,17 +65,16 @@ void Finger::LetGo(const Object* gone) {
     return gone ? &held == gone : !Told::CanBeTouched(held);
   };
   const Told::Who stays = [&](const Component& held) { return !leaves(held); };
-  const auto forget = [&](Ref<GameObject>& object, GameObject* next) { if (next != object.Get()) object = nullptr; };
-  forget(pointerPress, EventSystem::GetEventHandler<PointerDownHandler>(pointerPress.Get(), stays));
-  forget(pointerClick, EventSystem::GetEventHandler<PointerClickHandler>(pointerClick.Get(), stays));
-  GameObject* const heir = EventSystem::GetEventHandler<DragHandler>(pointerDrag.Get(), stays);
-  if (heir != pointerDrag.Get()) {
-    pointerDrag = heir;
-    if (std::exchange(dragging, false)) {
-      // He hears of a begin with the next move, and counts from here.
-      useDragThreshold = false;
-      pressPosition = position;
-    }
+  if (pointerPress != EventSystem::GetEventHandler<PointerDownHandler>(pointerPress.Get(), stays))
+    pointerPress = nullptr;
+  if (pointerClick != EventSystem::GetEventHandler<PointerClickHandler>(pointerClick.Get(), stays))
+    pointerClick = nullptr;
+  const Ref<GameObject> before = pointerDrag;
+  pointerDrag = EventSystem::GetEventHandler<DragHandler>(pointerDrag.Get(), stays);
+  if (pointerDrag != before && std::exchange(dragging, false)) {
+    // Who lies above hears of a begin with the next move, and counts from here.
+    useDragThreshold = false;
+    pressPosition = position;
   }
   _pressed.End(&PointerUpHandler::OnPointerUp, *this, leaves);
   _dragged.End(&EndDragHandler::OnEndDrag, *this, leaves);

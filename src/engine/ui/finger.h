@@ -25,9 +25,9 @@ class Told {
     return component.IsActiveAndEnabled() && !GameObject::IsDoomed(component);
   }
 
-  // Those on the object who handle this kind of event hear it, but for who has already; false when there is none.
+  // Those on the object who handle this kind of event hear it, but for who has already.
   template <class Handler, class... Event>
-  bool Begin(GameObject* object, void (Handler::*method)(Event...), std::type_identity_t<Event>... event) {
+  void Begin(GameObject* object, void (Handler::*method)(Event...), std::type_identity_t<Event>... event) {
     std::vector<Ref<Component>> handlers;
     if (object)
       for (const auto& component : object->Components())
@@ -38,7 +38,6 @@ class Told {
       _all.push_back(handler);  // first: what he does may end it
       Tell(handler, method, event...);
     }
-    return !handlers.empty();
   }
   // They hear of the end, wherever they are by now: all of them, or those for whom `leaves` is true.
   template <class Handler>

@@ -1,6 +1,6 @@
 // Three random fingers on a panel with a list, its cards, buttons and a drawing board, of which things leave at random
-// moments: hidden, switched off, destroyed, pooled, also by those who are just being told of a finger. Then all rests and
-// is used once, as players use it. That must be as on a fresh panel, and each begin must have had one end.
+// moments: hidden, switched off, destroyed, pooled, also by those who are just being told of a finger. Then all rests
+// and is used once, as players use it. That must be as on a fresh panel, and each begin must have had one end.
 #include <map>
 #include <random>
 
@@ -33,8 +33,10 @@ class Panel {
     picture.texture = minigames::ScreenDrawLine::CreateRT(15, 30);
     _board->rtDisplayRect = picture.GetRect();
     _board->allowManualDrawing = true;
-    for (const auto& board : {_board, _viewer}) board->drawLine = &board->Owner().AddComponent<minigames::ScreenDrawLine>();
-    _board->OnSyncCommandReady.Add([this](const auto& batch) { _viewer->ReceiveSyncCommand(lua::ByteView(batch->bytes)); });
+    for (const auto& board : {_board, _viewer})
+      board->drawLine = &board->Owner().AddComponent<minigames::ScreenDrawLine>();
+    _board->OnSyncCommandReady.Add(
+        [this](const auto& batch) { _viewer->ReceiveSyncCommand(lua::ByteView(batch->bytes)); });
   }
   ~Panel() { GameObject::DestroyNow(&_panel.Owner()); }
 
@@ -122,15 +124,12 @@ class Panel {
       case 3: return card.SetActive(!card.ActiveSelf());
       case 4: return bridge.SetEnabled(!bridge.Enabled());
       case 5: return card.GetTransform().SetSiblingIndex(0);
-      case 6:
-        GameObject::Destroy(&card);
-        return AddCard();
-      case 7:
-        ui::UGUIPointerUpDownHandler::Remove(&card);
-        return Listen(card);
+      case 6: GameObject::Destroy(&card); return AddCard();
+      case 7: ui::UGUIPointerUpDownHandler::Remove(&card); return Listen(card);
       default:
         pool->PushGameObject(&card, "card");
-        if (GameObject* const again = pool->PopGameObject()) again->GetTransform().SetParent(&_rows->GetTransform(), false);
+        if (GameObject* const again = pool->PopGameObject())
+          again->GetTransform().SetParent(&_rows->GetTransform(), false);
     }
   }
 
@@ -158,7 +157,8 @@ class Panel {
   Ref<Button> _button = &_game.Add<Button>("button", {160, 10, 80, 40}, &_panel);
   Ref<Slider> _slider = &_game.Add<Slider>("slider", {160, 120, 80, 20}, &_panel);
   Ref<minigames::DrawingController> _viewer = &_game.Add<minigames::DrawingController>("viewer", {0, 0, 0, 0}, &_panel);
-  Ref<minigames::DrawingController> _board = &_game.Add<RawImage>("board", {250, 0, 150, 300}, &_panel).Owner().AddComponent<minigames::DrawingController>();
+  Ref<minigames::DrawingController> _board =
+      &_game.Add<RawImage>("board", {250, 0, 150, 300}, &_panel).Owner().AddComponent<minigames::DrawingController>();
   Ref<ui::ButtonRaycastThrough> _veil = &_game.Add<ui::ButtonRaycastThrough>("veil", {50, 0, 150, 300}, &_panel);
 
   std::mt19937 _random;
@@ -170,9 +170,7 @@ class Panel {
 TEST(Fingers, LeaveAPanelAsFreshAsTheyFoundIt) {
   ScreenGame game;
   const std::string fresh = Panel(game).UseOnce();
-  const uint32_t from = getenv("FROM") ? atoi(getenv("FROM")) : 1, to = getenv("TO") ? atoi(getenv("TO")) : 30;
-  if (getenv("FROM")) puts(fresh.c_str());
-  for (uint32_t seed = from; seed <= to; ++seed) {
+  for (uint32_t seed = 1; seed <= 50; ++seed) {
     Panel panel(game);
     panel.Play(seed);
     EXPECT_EQ(panel.UseOnce(), fresh) << seed;

@@ -38,8 +38,8 @@ class PointerEventData : public NamedObject {
   int pointerId = 0;
   PointerButton button = PointerButton::Left;
   Vector2 position, pressPosition;  // pixels of the screen
-  Vector2 delta;                    // since the last frame; of the first step of a drag, since its begin
-  double clickTime = 0;                    // seconds, of the last press; not slowed down or stopped
+  Vector2 delta;                    // since the last frame; in the first step of a drag, since its begin
+  double clickTime = 0;             // seconds, of the last press; not slowed down or stopped
   int clickCount = 0;
 
   Ref<GameObject> pointerEnter;  // what the finger is on

@@ -48,8 +48,7 @@ void Finger::Move(float dragThreshold) {
 void Finger::Lift(bool cancelled) {
   if (std::exchange(_isLifted, true)) return;  // a handler has ended the event system meanwhile
   _pressed.End(&PointerUpHandler::OnPointerUp, *this);
-  GameObject* const under =
-      EventSystem::GetEventHandler<PointerClickHandler>(pointerCurrentRaycast.gameObject.Get());
+  GameObject* const under = EventSystem::GetEventHandler<PointerClickHandler>(pointerCurrentRaycast.gameObject.Get());
   if (!cancelled && eligibleForClick && under && pointerClick == under)
     EventSystem::Execute(under, &PointerClickHandler::OnPointerClick, *this);
   eligibleForClick = dragging = false;
@@ -83,10 +82,12 @@ void Finger::LetGo(const Object* gone) {
 
 void Finger::Enter(GameObject* object) {
   std::vector<Ref<GameObject>> now;
-  for (Transform* at = object ? &object->GetTransform() : nullptr; at; at = at->Parent()) now.emplace_back(&at->Owner());
+  for (Transform* at = object ? &object->GetTransform() : nullptr; at; at = at->Parent())
+    now.emplace_back(&at->Owner());
   pointerEnter = object;
-  _entered.End(&PointerExitHandler::OnPointerExit, *this,
-               [&](const Component& one) { return std::ranges::find(now, &one.Owner(), &Ref<GameObject>::Get) == now.end(); });
+  _entered.End(&PointerExitHandler::OnPointerExit, *this, [&](const Component& one) {
+    return std::ranges::find(now, &one.Owner(), &Ref<GameObject>::Get) == now.end();
+  });
   for (const auto& entered : now) _entered.Begin(entered.Get(), &PointerEnterHandler::OnPointerEnter, *this);
 }
 

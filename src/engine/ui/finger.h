@@ -42,7 +42,8 @@ class Told {
   // They hear of the end, wherever they are by now: all of them, or those for whom `leaves` is true.
   template <class Handler>
   void End(void (Handler::*method)(PointerEventData&), PointerEventData& event, const Who& leaves = {}) {
-    const auto ended = std::ranges::stable_partition(_all, [&](const auto& one) { return one && leaves && !leaves(*one); });
+    const auto ended =
+        std::ranges::stable_partition(_all, [&](const auto& one) { return one && leaves && !leaves(*one); });
     const std::vector<Ref<Component>> leaving(ended.begin(), ended.end());
     _all.erase(ended.begin(), ended.end());
     for (const auto& one : leaving) Tell(one, method, event);

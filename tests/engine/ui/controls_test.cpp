@@ -144,7 +144,8 @@ TEST(Toggle, HasASuccessorWhenItGoes) {
     tab.OnPooled();
     tab.Owner().SetActive(false);
   };
-  for (const std::function<void(Toggle&)>& leave : {std::function<void(Toggle&)>(destroy), std::function<void(Toggle&)>(pool)})
+  for (const std::function<void(Toggle&)>& leave :
+       {std::function<void(Toggle&)>(destroy), std::function<void(Toggle&)>(pool)})
     for (const int before : {0, 1, 2}) {
       ScreenGame game;
       auto& group = game.Add<ToggleGroup>("group", {0, 0, 400, 300});

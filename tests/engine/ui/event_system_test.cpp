@@ -127,12 +127,16 @@ TEST(EventSystem, LetsGoOfWhoLeavesAndWhoLiesAboveGoesOn) {
     void OnDrag(PointerEventData&) override { Note("drag"); }
     void OnEndDrag(PointerEventData&) override { Note("end"); }
   };
-  const struct { const char* how; void (*leave)(Card&); } ways[] = {
+  const struct {
+    const char* how;
+    void (*leave)(Card&);
+  } ways[] = {
       {"hidden", [](Card& card) { card.Owner().SetActive(false); }},
       {"switched off", [](Card& card) { card.SetEnabled(false); }},
       {"destroyed", [](Card& card) { GameObject::Destroy(&card.Owner()); }},
       {"taken off its object", [](Card& card) { GameObject::Destroy(&card); }},
-      {"put into a pool and taken out again", [](Card& card) {
+      {"put into a pool and taken out again",
+       [](Card& card) {
          Part<Farewells>().leaving(card.Owner());
          card.Owner().SetActive(false);
          card.GetTransform().SetParent(nullptr);

@@ -306,9 +306,10 @@ TEST(DrawingBoard, NewcomersOfASecondRoundSeeAndDrawTheSameColours) {
 // Each in his turn, with a brush that he may choose at any time of it.
 TEST(DrawingBoard, WhoDrawInTurnsSeeTheSameColours) {
   Boards game({"mine", "theirs"});
-  game.Run("mine:RemoveSyncCommandListener() "
-           "mine:AddSyncCommandListener(function(b) theirs:ReceiveSyncCommand(b) end) "
-           "theirs:AddSyncCommandListener(function(b) mine:ReceiveSyncCommand(b) end)");
+  game.Run(
+      "mine:RemoveSyncCommandListener() "
+      "mine:AddSyncCommandListener(function(b) theirs:ReceiveSyncCommand(b) end) "
+      "theirs:AddSyncCommandListener(function(b) mine:ReceiveSyncCommand(b) end)");
   float place = 0.05f;
   for (const char* last : {"SetBrushColor(Engine.Color.New(1, 0, 0))", "SetBrushWidth(0.04)", "SetEraserMode(true)",
                            "SetEraserMode(false)", "SetBrushColor(Engine.Color.New(0, 0, 1))", "ResetAll()"})

@@ -65,7 +65,7 @@ class Component : public Object {
   void SetName(std::string name) override;
 
   // A disabled component gets no steps, but its routines run on; those end with the object's activity.
-  bool Enabled() const { return _enabled; }
+  const bool& Enabled() const { return _enabled; }
   void SetEnabled(bool enabled);
   bool IsActiveAndEnabled() const;
 

@@ -245,8 +245,8 @@ TEST(TimelineControl, LeavesNoSpeedToTheNextRunOfScripts) {
   speed = 2;
   auto& control = GameObject::Create("control").AddComponent<TimelineControl>();
   game.Frames(1);
-  CurrentParts().Take<TimelineControl::Speed>();  // as the application does it
-  speed = 1;
+  speed = 1;  // as the application does it
+  game.player.clock.holds.Drop();
   control.SetEnabled(false);
   EXPECT_EQ(speed, 1);
 }

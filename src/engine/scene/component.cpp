@@ -59,7 +59,7 @@ void Component::Start() {
 void Component::End() {
   if (std::exchange(_dying, true)) return;
   UpdateActivity();
-  if (_created) Call(&Component::OnDestroy);
+  if (!_owner->IsTemplate()) Call(&Component::OnDestroy);
 }
 
 bool Component::MayHostRoutines() const { return _owner->ActiveInHierarchy() && !_dying; }

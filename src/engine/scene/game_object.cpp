@@ -122,11 +122,6 @@ void GameObject::SetActive(bool active) {
   RefreshActivity();
 }
 
-void GameObject::Switch(bool active) {
-  _activeSelf = active;
-  RefreshActivity();
-}
-
 // First the whole tree, then the hooks: they look for what lies below and beside them.
 void GameObject::RefreshActivity() {
   const GameObject* parent = ParentObject();

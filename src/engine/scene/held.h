@@ -55,8 +55,16 @@ class Hold {
   static void GiveRests(const Object& from, Object& copy, const CopyMap& map);
   // All of it, or one field.
   static void LetGoOf(const Object& object, const void* field = nullptr);
-  // Somebody else has written this field, and means it though nothing changed: a hat is taken off while a clip hides it.
+  // For setters: it has been written, and is meant though nothing changed, as when a hat is taken off while a clip hides
+  // it. What a holder writes himself doesn't count.
   static void Wrote(const Object& object, const void* field);
+  struct Writing {
+    explicit Writing(const void* field) : before(std::exchange(written, field)) {}
+    ~Writing() { written = before; }
+    Writing(const Writing&) = delete;
+    const void* const before;
+    static inline const void* written = nullptr;
+  };
 
  protected:
   virtual void GiveRest(Object& copy, const CopyMap& map) const = 0;
@@ -72,6 +80,7 @@ class Hold {
   Hold* Older() const { return _next; }
   const char* Field() const { return _field; }
   size_t Size() const { return _size; }
+  bool isCaught = false;  // somebody writes it for this one
 
  private:
   friend class Holds;
@@ -129,15 +138,21 @@ class HoldOf : public Hold {
   void Know(const T& rest, const T& shown) {
     const Parts resting = Split(rest), seen = Split(shown);
     for (size_t i = 0; i < resting.size(); ++i) _known[i] = {resting[i], seen[i]};
+    _moved = ~0u;
   }
-  void KnowShown(const T& shown) {
+  // What has changed since then is this one's doing; the other parts are in nobody's hands for that.
+  void KnowChanges(const T& shown, unsigned movedBefore) {
     const Parts seen = Split(shown);
-    for (size_t i = 0; i < seen.size(); ++i) _known[i].shown = seen[i];
+    _moved = movedBefore;
+    for (size_t i = 0; i < seen.size(); ++i)
+      if (!(std::exchange(_known[i].shown, seen[i]) == seen[i])) _moved |= 1u << i;
   }
+  unsigned Moved() const { return *this ? _moved : 0; }
   // What is to stand there once this one has gone, which it has then.
   T Left(const T& value) {
     Parts parts = Split(value);
     for (size_t i = 0; i < parts.size(); ++i) {
+      if (!(_moved & 1u << i)) continue;
       const Known& own = _known[i];
       if (!IsAlone() && KnownFrom(Newest(), Field(), i) != &own) continue;  // somebody newer shows his
       const Part rest = RestOf(own.rest, own.shown, parts[i]);
@@ -151,14 +166,15 @@ class HoldOf : public Hold {
 
  private:
   void* Find(const void* address, const std::type_info& type) override {
-    const auto offset = size_t(static_cast<const char*>(address) - Field());
-    return offset < Size() && type == typeid(Part) ? &_known[offset / sizeof(Part)] : nullptr;
+    const auto offset = size_t(static_cast<const char*>(address) - Field()), part = offset / sizeof(Part);
+    return offset < Size() && type == typeid(Part) && _moved & 1u << part ? &_known[part] : nullptr;
   }
   void TakeAsRest() override {
     for (Known& known : _known) known.rest = known.shown;
   }
 
   std::array<Known, std::tuple_size_v<Parts>> _known;
+  unsigned _moved = 0;  // a bit for each part
 };
 
 // What is held, by the member or the functions that read and write it.
@@ -213,9 +229,16 @@ class Held : public HoldOf<typename held::Kept<typename held::Reader<decltype(Ge
   }
 
   // For those who have it moved by others, such as tweens: before each change, and behind it.
-  void Catch(Owner& owner) { Take(owner, std::invoke(Get, owner)); }
+  void Catch(Owner& owner) {
+    _movedBefore = this->Moved();
+    Take(owner, std::invoke(Get, owner));
+    this->isCaught = true;
+  }
   void Follow() {
-    if (*this) this->KnowShown(std::invoke(Get, *_owner));
+    this->isCaught = false;
+    if (!*this) return;
+    this->KnowChanges(std::invoke(Get, *_owner), _movedBefore);
+    _movedBefore = this->Moved();
   }
 
   void LetGo() override {
@@ -243,12 +266,14 @@ class Held : public HoldOf<typename held::Kept<typename held::Reader<decltype(Ge
     else return &held::address<Get>;
   }
   static void Write(Owner& owner, const Value& value) {
+    const Hold::Writing writing(FieldOf(owner));
     if constexpr (std::is_member_object_pointer_v<decltype(Set)>) owner.*Set = value;
     else if constexpr (std::is_invocable_v<decltype(Set), Owner&, const Value&>) std::invoke(Set, owner, value);
     else std::invoke(Set, owner, value.Get());
   }
 
   Owner* _owner = nullptr;
+  unsigned _movedBefore = 0;
 };
 
 }  // namespace engine

@@ -136,7 +136,7 @@ class PinBallGameController : public engine::Component {
 
   void OnShown() override;
   void OnStart() override { EnsureInit(); }
-  void OnEnable() override { _isPressTaken = true; }
+  void OnEnable() override { _hasPress = false; }
   void OnFixedStep() override;
   void OnFrame() override;
   void OnDestroy() override { ++_stage; }
@@ -182,7 +182,7 @@ class PinBallGameController : public engine::Component {
   size_t _currentWave = 0;
   float _shootTimer = 0;
   double _inputUnlockTime = 0;
-  bool _isPressTaken = true;  // the finger came down on a button, or before the board was there
+  bool _hasPress = false;  // since it was enabled: a finger that came down before isn't for the board
   bool _finishAfterRoundEnd = false;
 };
 

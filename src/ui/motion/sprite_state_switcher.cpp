@@ -24,7 +24,7 @@ bool SpriteStateSwitcher::SetSpriteByIndex(int index, bool useTransition) {
   if (!GetSpriteByIndex(index)) return false;
   if (index == _currentIndex) return true;
   _currentIndex = index;
-  if (!enableSmoothTransition || !useTransition || !Owner().ActiveInHierarchy()) {
+  if (!enableSmoothTransition || !useTransition || !IsActiveAndEnabled()) {
     ShowAtOnce();
   } else if (targetRenderer) {
     _transition.Stop();
@@ -99,11 +99,11 @@ void SpriteStateSwitcher::StopTransition() {
   _shown = nullptr;
 }
 
-// The object's routines end when it is switched off: it comes back as a whole.
+// Its routines end when the object is hidden: it comes back as a whole.
 void SpriteStateSwitcher::OnDisable() {
   Player::Current().beginning.Remove({this, &SpriteStateSwitcher::Rest});
   Rest();
-  if (_shown && !Owner().ActiveInHierarchy()) ShowAtOnce();
+  if (_shown) ShowAtOnce();
 }
 
 }  // namespace ui

@@ -20,7 +20,7 @@ TEST(Held, WhatOthersWriteMeanwhileCounts) {
   slide.LetGo();
   EXPECT_EQ(place.localPosition, (Vector3{1, 7, 3}));
 
-  Held<&GameObject::ActiveSelf, &GameObject::Switch> show;
+  Held<&GameObject::ActiveSelf, &GameObject::SetActive> show;
   show.Show(place.Owner(), false);
   place.Owner().SetActive(false);  // it changes nothing, and is meant
   show.LetGo();
@@ -30,6 +30,22 @@ TEST(Held, WhatOthersWriteMeanwhileCounts) {
   GameObject::DestroyNow(&place.Owner());
   slide.LetGo();  // nobody is held any more
   EXPECT_FALSE(slide);
+}
+
+// An opening that has slid a button in doesn't hold its size.
+TEST(Held, TweensHoldWhatTheyHaveChanged) {
+  GameFixture game;
+  Transform& place = GameObject::Create("button").GetTransform();
+  Held<&Transform::localPosition> opening, press;
+  press.Show(place, {5, 5, 0});
+  opening.Catch(place);
+  place.localPosition.x = 9;
+  opening.Follow();
+  press.Show(place, {6, 6, 0});
+  press.LetGo();
+  EXPECT_EQ(place.localPosition, (Vector3{9, 0, 0}));
+  opening.LetGo();
+  EXPECT_EQ(place.localPosition, (Vector3{0, 0, 0}));
 }
 
 // Whoever begins and ends first, and whatever scripts write meanwhile.

@@ -186,6 +186,9 @@ TEST(PinballAim, AFingerOnAButtonFiresNothing) {
     EXPECT_EQ(clicks, 1);
     EXPECT_EQ(board.Heard(), "");
   }
+  board.Touch({0, -3}, engine::TouchPhase::Began);
+  board.Touch({0, -3}, engine::TouchPhase::Cancelled);
+  EXPECT_EQ(board.Heard(), "") << "the phone has taken the finger away";
   board.Shoot({0, -3});
   EXPECT_EQ(board.Heard(), "BallFired(0)") << "beside it";
 }

@@ -55,6 +55,15 @@ TEST(PointerBridges, LeaveGuidedObjectsAsTheyWere) {
   UGUIGuideClickHandler::Remove(&image.Owner());
   game.Frames(1);
   EXPECT_FALSE(image.raycastTarget);
+
+  // The step of the tutorial is over before its object was ever shown.
+  auto& hidden = GameObject::Create("hidden", &game.canvas->GetTransform());
+  hidden.SetActive(false);
+  hidden.AddComponent<UiImage>().raycastTarget = false;
+  UGUIGuidePressHandler::Get(&hidden);
+  UGUIGuidePressHandler::Remove(&hidden);
+  game.Frames(1);
+  EXPECT_FALSE(hidden.GetComponent<UiImage>()->raycastTarget);
 }
 
 TEST(PointerBridges, OfAGuideShareTheObject) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/player.h"
 #include "minigames/pinball/pin_ball_game_controller.h"
 #include "ui/toolbox/ugui_tools.h"
 
@@ -109,8 +110,10 @@ void PinBallRack::LaunchSequence(Vector3 start, Vector2 impulse) {
   FireDueBalls();
 }
 
+// Each in the step that is nearest to its time.
 void PinBallRack::FireDueBalls() {
-  while (IsLaunching() && _launch.wait <= 0 && !_game.IsPaused()) {
+  const float halfStep = engine::Player::Current().clock.fixedDeltaTime / 2;
+  while (IsLaunching() && _launch.wait < halfStep && !_game.IsPaused()) {
     const Ball next = _launch.queue.back();
     _launch.queue.pop_back();
     _launch.wait += std::max(0.0f, _game.launchInterval);
@@ -136,8 +139,8 @@ int PinBallRack::CountOut() const {
 
 void PinBallRack::Update(float seconds, bool isTimeOver) {
   const int stage = _game.Stage();
-  _launch.wait -= seconds;
   FireDueBalls();
+  _launch.wait -= seconds;
   if (_game.Stage() == stage) UpdateRecoveringBalls(seconds);
   for (size_t i = 0; _game.Stage() == stage && i < _balls.size(); ++i) {
     PinBallGameBall* ball = _balls[i].Get();

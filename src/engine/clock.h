@@ -7,6 +7,8 @@
 #include <limits>
 #include <optional>
 
+#include "engine/scene/ref.h"
+
 namespace engine {
 
 class Clock {
@@ -24,6 +26,7 @@ class Clock {
   int64_t FrameCount() const { return _frame; }
 
   float timeScale = 1.0f;
+  Holds holds;  // of the scale
   float fixedDeltaTime = 0.02f;
   // A device may sleep for a night: no game can make up for that in one frame.
   float longestFrame = std::numeric_limits<float>::infinity();

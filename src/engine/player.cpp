@@ -78,6 +78,7 @@ void Player::StartPending() {
 
 void Player::Frame(float seconds) {
   clock.Advance(seconds);
+  Console::GuardEach(beginning);
 
   for (const auto& call : mailbox->Take()) Console::Guard(call);
 

@@ -47,7 +47,7 @@ class Player {
   Parts parts;
 
   // Extra work at fixed places of the frame, for the engine's own parts.
-  CallbackList<void()> afterFixedStep, beforeLateFrame, layout, rendering;
+  CallbackList<void()> beginning, afterFixedStep, beforeLateFrame, layout, rendering;
 
   // From any thread: runs on the main thread at the start of the next frame, in order. The call may hold no Ref.
   // Without a player it is dropped; a thread that may outlive its player posts into the player's `mailbox`.

@@ -143,9 +143,8 @@ class Box2DBody : public engine::Component {
   void SetMass(float value);
   // Inside a step of the world the core body follows right after it.
   void SetFixedRotation(bool value);
-  // For what is tied to it. Whoever lets go last gives it back as it was; so does its next life.
-  void HoldRotation(bool isFixed);
-  void LetGoOfRotation();
+  // For what is tied to it; its next life has it back.
+  using HeldRotation = engine::Held<&Box2DBody::fixedRotation, &Box2DBody::SetFixedRotation>;
   void OnlySetMassValue(float value) { mass = FP(value); }
   bool ReplaceFixtures(const std::shared_ptr<FixturePoints>& config);
   bool ReplaceFixtures(const FixtureList& configs);
@@ -238,7 +237,14 @@ class Box2DBody : public engine::Component {
 
  protected:
   // What a fight takes of someone's points is held: the next fight gives it back, and so does death.
-  void ChangePoints(FP& points, engine::Held<FP>& wounds, FP value) const;
+  template <auto Points>
+  void ChangePoints(engine::Held<Points>& wounds, FP value) {
+    auto& self = static_cast<typename engine::Held<Points>::Owner&>(*this);
+    if (TookPart() && value < wounds.Rest(self)) return wounds.Show(self, value);
+    wounds.Forget();
+    self.*Points = value;
+  }
+  bool TookPart() const;  // in the present fight
   // Whoever is only taken out and put back stays as hurt as he was.
   bool IsWholeAgain(FP points) const;
 
@@ -265,11 +271,9 @@ class Box2DBody : public engine::Component {
   bool _hasNonZeroDensity = false;
 
   std::weak_ptr<physics::World> _fight;  // the last one that it took part in
-  engine::Held<FP> _wounds;
+  engine::Held<&Box2DBody::hp> _wounds;
   struct Life {
     bool isGoing = false;
-    int rotationHolders = 0;
-    engine::Held<bool> rotation;
     engine::RoutineHandle end;
     bool hasInitializedCache = false;
     FVector2 lastPhysicsPosition;

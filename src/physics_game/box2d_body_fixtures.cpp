@@ -152,18 +152,6 @@ void Box2DBody::SetFixedRotation(bool value) {
   RecalculateMass();
 }
 
-void Box2DBody::HoldRotation(bool isFixed) {
-  ++_life.rotationHolders;
-  _life.rotation.Show(fixedRotation, isFixed);
-  SetFixedRotation(fixedRotation);
-}
-
-void Box2DBody::LetGoOfRotation() {
-  if (_life.rotationHolders == 0 || --_life.rotationHolders > 0) return;
-  _life.rotation.LetGo(fixedRotation);
-  SetFixedRotation(fixedRotation);
-}
-
 bool Box2DBody::ReplaceFixtures(const std::shared_ptr<FixturePoints>& config) {
   if (config) return ReplaceFixtures(FixtureList{config});
   LogError("ReplaceFixtures", "fixturePoints 参数为 null");

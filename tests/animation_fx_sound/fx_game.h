@@ -1,7 +1,8 @@
-// Tests whose scripts have all of `ui/` and `animation_fx_sound/`, and resources in real bundles.
+// Tests whose scripts have all of `resources/`, `ui/` and `animation_fx_sound/`, and resources in real bundles.
 #pragma once
 
 #include "animation_fx_sound/bindings.h"
+#include "resources/bindings.h"
 #include "resources/managed_game.h"
 #include "support/scripted_game.h"
 #include "ui/bindings.h"
@@ -10,6 +11,7 @@ struct FxGame : testing::Test {
   FxGame() {
     core::LuaScriptMgr::bindTypes() = [](lua::Registry& registry) {
       core::BindCore(registry);
+      resources::BindResources(registry);
       ui::BindUi(registry);
       animation_fx_sound::BindAnimationFxSound(registry);
     };

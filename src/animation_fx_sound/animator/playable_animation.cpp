@@ -22,6 +22,7 @@ void PlayableAnimation::PlayAutomatically() {
 }
 
 void PlayableAnimation::Play(ClipInfo& info) {
+  _pathToCome.clear();
   if (!playable || !info.clip) return;
   playable->AddClip(*info.clip, info.name);  // the first time
   playable->Play(info.name);
@@ -39,17 +40,17 @@ void PlayableAnimation::Play(const std::string& path) {
   std::erase_if(_clips, [](const ClipInfo& info) { return !info.clip; });  // destroyed by a restart of the game
   const auto known = std::ranges::find(_clips, path, &ClipInfo::path);
   if (known != _clips.end()) return Play(*known);
+  _pathToCome = path;
   auto& resources = PlayableAnimatorResHelper::Instance();
   resources.LoadClip(path, [&resources, path, self = Ref<PlayableAnimation>(this)](AnimationClip* loaded) {
     if (!loaded) return;
-    // Too late, or asked for twice: one reference is enough.
-    if (!self || std::ranges::find(self->_clips, path, &ClipInfo::path) != self->_clips.end())
-      return resources.UnloadClip(path);
-    self->Play(loaded, path);
+    if (self && self->_pathToCome == path) self->Play(loaded, path);
+    else resources.UnloadClip(path);  // too late, or asked for twice: one reference is enough
   });
 }
 
 void PlayableAnimation::Stop(bool cleanup) {
+  _pathToCome.clear();
   if (playable) playable->StopAll(cleanup);
   if (!cleanup) return;
   for (const ClipInfo& info : std::exchange(_clips, {}))

@@ -41,6 +41,7 @@ class PlayableAnimation : public PlayablePlayer {
   void Play(ClipInfo& info);
 
   std::vector<ClipInfo> _clips;
+  std::string _pathToCome;  // of the clip that plays as soon as it is loaded
 };
 
 }  // namespace animation_fx_sound

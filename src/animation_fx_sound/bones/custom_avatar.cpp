@@ -44,12 +44,12 @@ void SMRBindBone::Bind(MainSkeleton* skeleton) {
   if (!GetTransform().Parent() || !renderer || !skeleton) return;
   _ties.resize(renderer->bones.size() + 1);
   const auto bind = [&](Ref<Transform>& bone, Tie& tie) {
-    if (const Ref<Transform> own = tie.bone.Rest(bone)) {
+    if (const Ref<Transform> own = tie.its.WasSet() ? engine::RestOf(tie.own, tie.its, bone) : bone) {
       tie.name = own->Name();
-      tie.bone.LetGo(bone);
+      bone = tie.own = own;
     }
-    Ref<Transform> its;
-    if (bone.WasSet() && skeleton->GetBoneNode(tie.name, its)) tie.bone.Show(bone, its);
+    if (bone.WasSet() && skeleton->GetBoneNode(tie.name, tie.its)) bone = tie.its;
+    else tie.its = {};
   };
   bind(renderer->rootBone, _ties[0]);
   for (size_t i = 0; i < renderer->bones.size(); ++i) bind(renderer->bones[i], _ties[i + 1]);
@@ -58,7 +58,7 @@ void SMRBindBone::Bind(MainSkeleton* skeleton) {
 
 void SMRBindBone::OnCopy(engine::Traces& traces) const {
   std::vector<Tie> names;
-  for (const Tie& tie : _ties) names.push_back({tie.name, {}});
+  for (const Tie& tie : _ties) names.push_back({tie.name, {}, {}});
   traces.Changed(*this, [names](SMRBindBone& copy) { copy._ties = names; });
 }
 

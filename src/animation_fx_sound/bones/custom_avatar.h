@@ -36,7 +36,7 @@ class SMRBindBone : public engine::Component {
   // one may be gone.
   struct Tie {
     std::string name;
-    engine::Held<engine::Ref<engine::Transform>> bone;
+    engine::Ref<engine::Transform> own, its;
   };
   std::vector<Tie> _ties;  // the root bone's first
 };

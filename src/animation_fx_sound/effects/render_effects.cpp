@@ -42,23 +42,19 @@ void SimpleAnimate::OnLateFrame() {
   if (animType == SimpleAnimateType::ROTATION || !(cycleTime > 0)) return;
   _curCycleTime = std::fmod(_curCycleTime + time, cycleTime);
   const Vector3 way = speed * std::min(_curCycleTime, cycleTime - _curCycleTime);
-  const auto swing = [&](auto& held, Vector3& value) { held.Show(value, held.Rest(value) + way); };
-  if (animType == SimpleAnimateType::TRANSLATION) swing(_place, _tm->localPosition);
-  else swing(_size, _tm->localScale);
-  engine::Player::Post([self = engine::Ref<SimpleAnimate>(this)] {
-    if (self) self->Rest();
-  });
+  // On top of what others show.
+  if (animType == SimpleAnimateType::TRANSLATION) _place.Show(*_tm, _tm->localPosition + way);
+  else _size.Show(*_tm, _tm->localScale + way);
+}
+
+void SimpleAnimate::OnDisable() {
+  engine::Player::Current().beginning.Remove({this, &SimpleAnimate::Rest});
+  Rest();
 }
 
 void SimpleAnimate::Rest() {
-  if (_tm && _place) _place.LetGo(_tm->localPosition);
-  if (_tm && _size) _size.LetGo(_tm->localScale);
-}
-
-void SimpleAnimate::OnCopy(engine::Traces& traces) const {
-  if (!_tm) return;
-  traces.Held(*_tm, &engine::Transform::localPosition, _place);
-  traces.Held(*_tm, &engine::Transform::localScale, _size);
+  _place.LetGo();
+  _size.LetGo();
 }
 
 void LiquidVolumeBox::OnEnable() {
@@ -86,16 +82,15 @@ void LiquidVolumeBox::WriteVolume(bool mayCalm) {
 void IndirDiffLight::SetSceneSH(SceneSHAsset* inputAsset) {
   if (inputAsset) shAsset = inputAsset;
   auto& scene = engine::Part<engine::RenderSettings>();
-  _mode.Show(scene.ambientMode, engine::AmbientMode::Custom);
-  _intensity.Show(scene.ambientIntensity, 1);
-  _probe.Show(scene.ambientProbe, shAsset ? shAsset->sh : _probe.Rest(scene.ambientProbe));
+  _mode.Show(scene, engine::AmbientMode::Custom);
+  _intensity.Show(scene, 1);
+  _probe.Show(scene, shAsset ? shAsset->sh : _probe.Rest(scene));
 }
 
 void IndirDiffLight::ReSetSceneIndirData() {
-  auto& scene = engine::Part<engine::RenderSettings>();
-  _mode.LetGo(scene.ambientMode);
-  _intensity.LetGo(scene.ambientIntensity);
-  _probe.LetGo(scene.ambientProbe);
+  _mode.LetGo();
+  _intensity.LetGo();
+  _probe.LetGo();
 }
 
 }  // namespace animation_fx_sound

@@ -16,20 +16,14 @@ void TimelineControl::OnCreate() {
 }
 
 void TimelineControl::OnFrame() {
-  auto& [held, controls] = engine::Part<Speed>();
-  controls.insert(this);
-  float& current = engine::Player::Current().clock.timeScale;
-  const float wanted = std::clamp(timeScale, 0.0f, 100.0f);  // as the clock would have it
-  if (current > 0) return held.Show(current, wanted);
+  engine::Clock& clock = engine::Player::Current().clock;
   // A pause of others ends with the frame, and isn't what comes back in the end: nobody might undo it.
-  if (!held) held.Take(1);
-  current = wanted;
-  held.Follow(current);
+  if (!(clock.timeScale > 0)) clock.timeScale = clock.holds.newest ? _speed.Shown(clock) : 1;
+  _speed.Show(clock, std::clamp(timeScale, 0.0f, 100.0f));  // as the clock would have it
 }
 
 void TimelineControl::OnDisable() {
-  auto& [held, controls] = engine::Part<Speed>();
-  if (controls.erase(this) && controls.empty()) held.LetGo(engine::Player::Current().clock.timeScale);
+  _speed.LetGo();
 }
 
 void TimelineControl::JumpToNextPoint() {

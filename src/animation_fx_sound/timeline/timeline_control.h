@@ -3,23 +3,16 @@
 // afterwards at the one that others have set.
 #pragma once
 
-#include <set>
 #include <vector>
 
 #include "engine/animation/timeline_director.h"
+#include "engine/clock.h"
 #include "engine/scene/held.h"
 
 namespace animation_fx_sound {
 
 class TimelineControl : public engine::Component {
  public:
-  // A service, shared by all of them: the speed goes back when the last one has gone. What scripts have set ends with
-  // them.
-  struct Speed {
-    engine::Held<float> held;
-    std::set<const TimelineControl*> controls;
-  };
-
   static void Fields(auto& f) {
     f("director", &TimelineControl::m_director);
     engine::List<&TimelineControl::timeScale>(f);
@@ -50,6 +43,7 @@ class TimelineControl : public engine::Component {
 
  private:
   std::vector<engine::TimelineClip> _jumpPointList;
+  engine::Held<&engine::Clock::timeScale> _speed;
 };
 
 }  // namespace animation_fx_sound

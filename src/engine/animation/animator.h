@@ -59,7 +59,6 @@ class Animator : public Component {
   // All that moves it, as it stands now; `evaluated` too when it is stopped.
   void Show(const PlayableGraph* evaluated = nullptr);
 
-  void OnCopy(Traces& traces) const override;
   void OnShown() override;
   void OnFixedStep() override;
   void OnAnimate() override;

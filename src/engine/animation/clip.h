@@ -90,7 +90,6 @@ class Animation : public Component {
   void OnShown() override;
   void OnDisable() override;
   void OnPooled() override;
-  void OnCopy(Traces& traces) const override { _pose.OnCopy(traces); }
   void OnAnimate() override;
   void OnFieldsChanged() override { _areStatesKnown = false; }
 

@@ -13,6 +13,8 @@
 #include "engine/animation/playable_graph.h"
 #include "engine/animation/timeline.h"
 #include "engine/callback.h"
+#include "engine/scene/game_object.h"
+#include "engine/scene/held.h"
 
 namespace engine {
 
@@ -68,7 +70,6 @@ class TimelineDirector : public Component {
     Stop();
   }
   void OnDestroy() override { Stop(); }
-  void OnCopy(Traces& traces) const override;
 
  private:
   enum class State { Stopped, Playing, Paused };
@@ -83,7 +84,9 @@ class TimelineDirector : public Component {
   bool _areRolesChecked = false;
   Ref<PlayableGraph> _graph;  // from the first clip that it shows until it stops
   std::vector<std::pair<Ref<Animator>, Ref<MixerPlayable>>> _mixers;
-  std::vector<std::pair<AnyRef, bool>> _switched;  // and whether they were on before, for copies
+  // What activation tracks have switched since it began.
+  std::vector<Held<&GameObject::ActiveSelf, &GameObject::SetActive>> _objects;
+  std::vector<Held<&Component::Enabled, &Component::SetEnabled>> _components;
 };
 
 }  // namespace engine

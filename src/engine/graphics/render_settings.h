@@ -30,6 +30,7 @@ struct RenderSettings {
   Color subtractiveShadowColor{0.42f, 0.478f, 0.627f, 1};
   SphericalHarmonics ambientProbe;
   Ref<Texture> defaultReflection;
+  Holds holds;
 };
 
 }  // namespace engine

@@ -22,6 +22,7 @@ void Object::Forget() {
   Anchor* anchor = std::exchange(_anchor, nullptr);
   if (!anchor) return;
   anchor->object = nullptr;
+  anchor->holds.Drop();
   if (anchor->holders == 0) delete anchor;
 }
 

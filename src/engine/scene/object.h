@@ -21,6 +21,8 @@ class Object {
   // Unique within the process and never reused.
   int InstanceId() const { return _instanceId; }
   uint32_t Holders() const { return _anchor ? _anchor->holders : 0; }
+  // Null once it is gone.
+  Holds* GetHolds() const { return _anchor ? &_anchor->holds : nullptr; }
 
  protected:
   // From here on every Ref reads as missing; the memory may live on until the frame ends.

@@ -12,11 +12,26 @@
 namespace engine {
 
 class Object;
+class Hold;
+
+// Who holds values of something for a while (`engine/scene/held.h`): the newest first.
+struct Holds {
+  Holds() = default;
+  Holds(const Holds&) {}
+  Holds& operator=(const Holds&) { return *this; }
+  ~Holds() {
+    if (newest) Drop();
+  }
+  void Drop();
+
+  Hold* newest = nullptr;
+};
 
 // The meeting point of an object and its holders; outlives the object until the last holder has let go.
 struct Anchor {
   Object* object = nullptr;
   uint32_t holders = 0;
+  Holds holds = {};
 };
 
 // Untyped half of Ref, for code that treats all kinds alike (field lists, the script binding).

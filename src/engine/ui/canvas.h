@@ -14,6 +14,16 @@
 
 namespace engine {
 
+// All that the screen decides about a rectangle that covers it.
+struct RectValues {
+  Vector2 pivot, size;
+  Vector3 place, scale;
+  Quaternion turn;
+};
+RectValues RectValuesOf(const RectTransform& rect);
+void PutRectValues(RectTransform& rect, const RectValues& values);
+template <> inline constexpr bool IsNumbers<RectValues> = true;
+
 // Over everything, in pixels of the screen; in front of one camera; or in the world.
 enum class CanvasMode { Overlay, Camera, World };
 
@@ -58,8 +68,6 @@ class Canvas : public Drawable, public Transform::Placer {
   void OnEnable() override;
   void OnDisable() override;
   void OnFieldsChanged() override;
-  void OnCopy(Traces& traces) const override;
-  void OnPooled() override;
 
  private:
   const Canvas* Above() const;
@@ -75,14 +83,7 @@ class Canvas : public Drawable, public Transform::Placer {
   };
   View ViewOf(const Camera& camera) const;
 
-  // What the screen decides about its rectangle as long as it covers it.
-  struct Covered {
-    Held<Vector2> pivot, size;
-    Held<Vector3> place, scale;
-    Held<Quaternion> turn;
-    void LetGo(RectTransform& rect);
-  };
-  Covered _covered;
+  Held<&RectValuesOf, &PutRectValues> _covered;  // as long as it covers the screen
   View _view;  // as it was taken last
   bool _overrideSorting = false;
   float _scaleFactor = 1;

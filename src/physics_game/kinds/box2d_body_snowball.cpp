@@ -15,8 +15,8 @@ using engine::Ref;
 
 void Box2DBodySnowball::BeginAnew() {
   Box2DBodyObstacle::BeginAnew();
-  _life.size.LetGo(GetTransform().localScale);
-  _life.mass.LetGo(mass);
+  _life.size.LetGo();
+  _life.mass.LetGo();
   if (!_life.fixtures.empty() && fixtures == _life.fixtures) ResetFixtureScale();
   _life = {};
 }
@@ -28,8 +28,6 @@ void Box2DBodySnowball::InitializeBody(physics::World& world) {
 
 void Box2DBodySnowball::OnCopy(engine::Traces& traces) const {
   Box2DBodyObstacle::OnCopy(traces);
-  traces.Held(GetTransform(), &engine::Transform::localScale, _life.size);
-  traces.Held(*this, &Box2DBodySnowball::mass, _life.mass);
   if (!_life.fixtures.empty() && fixtures == _life.fixtures)
     traces.Changed(*this, [small = DeepCopyFixtures(_originalFixtures)](auto& copy) { copy.fixtures = small; });
 }
@@ -73,8 +71,7 @@ void Box2DBodySnowball::UpdateScaleAndMass() {
   const FP grownMass = FP::Min(_life.initMass * scale * scale, maxMass);
   if (FP::Abs(scale - _life.currentScale) > threshold) {
     _life.currentScale = scale;
-    engine::Vector3& size = GetTransform().localScale;
-    _life.size.Show(size, _life.size.Rest(size) * scale.AsFloat());
+    _life.size.Show(GetTransform(), _life.size.Rest(GetTransform()) * scale.AsFloat());
   }
   if (FP::Abs(scale - _life.colliderScale) > colliderUpdateThreshold) {
     _life.colliderScale = scale;
@@ -83,7 +80,7 @@ void Box2DBodySnowball::UpdateScaleAndMass() {
   }
   if (FP::Abs(grownMass - _life.currentMass) > threshold) {
     _life.currentMass = grownMass;
-    _life.mass.Show(mass, FP(grownMass.AsFloat()));
+    _life.mass.Show(*this, FP(grownMass.AsFloat()));
     RecalculateMass();
   }
 }

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/scene/held.h"
+#include "engine/scene/transform.h"
 #include "physics_game/kinds/box2d_body_obstacle.h"
 
 namespace physics_game {
@@ -97,8 +98,8 @@ class Box2DBodySnowball : public Box2DBodyObstacle {
     bool isOnGround = false;
     bool pendingRoundReset = false;
     // What growing holds.
-    engine::Held<engine::Vector3> size;
-    engine::Held<FP> mass;
+    engine::Held<&engine::Transform::localScale> size;
+    engine::Held<&Box2DBody::mass> mass;
     FixtureList fixtures;
   };
   Life _life;

@@ -29,28 +29,25 @@ void Box2DBodyVolcano::OnCreate() {
 void Box2DBodyVolcano::BeginAnew() {
   const bool isCalmAgain = IsWholeAgain(curHp);
   Box2DBody::BeginAnew();
-  if (!isCalmAgain) return;
-  const FP last = curHp;
-  _hits.LetGo(curHp);
-  if (curHp != last) SetHp(curHp);
-}
-
-void Box2DBodyVolcano::OnCopy(engine::Traces& traces) const {
-  Box2DBody::OnCopy(traces);
-  traces.Held(*this, &Box2DBodyVolcano::curHp, _hits);
+  if (isCalmAgain) _hits.LetGo();
+  ShowState();
 }
 
 void Box2DBodyVolcano::SetHp(float value) { SetHp(FP(std::trunc(value))); }
 
 void Box2DBodyVolcano::SetHp(FP count) {
-  ChangePoints(curHp, _hits, count);
-  const auto& picture = count >= hp             ? normalState
-                        : count == FP::Zero ? fireState
-                        : count < FP::Zero  ? disableState
+  ChangePoints(_hits, count);
+  ShowState();
+  if (count == FP::Zero) Fire();
+}
+
+void Box2DBodyVolcano::ShowState() {
+  const auto& picture = curHp >= hp           ? normalState
+                        : curHp == FP::Zero ? fireState
+                        : curHp < FP::Zero  ? disableState
                                             : activeState;
   auto* const shown = Owner().GetComponent<engine::SpriteRenderer>();
   if (picture && shown) shown->sprite = picture;
-  if (count == FP::Zero) Fire();
 }
 
 void Box2DBodyVolcano::HandleCollisionEnter(Box2DBody* other, physics::Contact&, const Box2DCollisionInfo&) {

@@ -30,7 +30,6 @@ class Box2DBodyVolcano : public Box2DBody {
 
   void OnCreate() override;
   void BeginAnew() override;
-  void OnCopy(engine::Traces& traces) const override;
   void SetHp(FP count);
   void SetHp(float value) override;
   void DecHp(FP) override {}
@@ -40,7 +39,9 @@ class Box2DBodyVolcano : public Box2DBody {
   void Fire();
 
  private:
-  engine::Held<FP> _hits;
+  void ShowState();
+
+  engine::Held<&Box2DBodyVolcano::curHp> _hits;
 };
 
 }  // namespace physics_game

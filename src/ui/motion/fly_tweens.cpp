@@ -104,17 +104,16 @@ void FlyTweenPosition::OnPassStart() {
 }
 
 bool FlyTweenPosition::OnUpdate(float deltime) {
-  Vector3& place = GetTransform().localPosition;
   if (deltime > positionStartTime)
-    _place.Show(place, _place.Rest(place) + positionOffset * positionTimeCurve.Evaluate(Progress(
-                                                                 deltime, positionStartTime, positionTweenTime)));
+    _place.Show(GetTransform(), _place.Rest(GetTransform()) +
+                                    positionOffset * positionTimeCurve.Evaluate(
+                                                         Progress(deltime, positionStartTime, positionTweenTime)));
   if (deltime <= GetTotalTime()) return true;
   if (!reset) _place.Forget();
   return false;
 }
 
 void FlyTweenPosition::OnCopy(Traces& traces) const {
-  traces.Held(GetTransform(), &Transform::localPosition, _place);
   if (!reset) FlyTrackTween::OnCopy(traces);
 }
 

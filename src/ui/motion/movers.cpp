@@ -56,8 +56,8 @@ void ChasePosition::OnFrame() {
   }
   transform.SetPosition(next);
   if (destScale != Vector3())
-    _size.Show(transform.localScale, Lerp(_size.Rest(transform.localScale), destScale,
-                                          _distance > 0 ? std::clamp(1 - remaining / _distance, 0.0f, 1.0f) : 1));
+    _size.Show(transform, Lerp(_size.Rest(transform), destScale,
+                               _distance > 0 ? std::clamp(1 - remaining / _distance, 0.0f, 1.0f) : 1));
   if (!_reached) return;
 
   const Ref<ChasePosition> self = this;
@@ -65,8 +65,6 @@ void ChasePosition::OnFrame() {
   _reachHandle();
   if (self && _reached && wait <= Tiny) Complete();  // unless the caller has sent it on, or destroyed it
 }
-
-void ChasePosition::OnCopy(Traces& traces) const { traces.Held(GetTransform(), &Transform::localScale, _size); }
 
 void ChasePosition::Complete() {
   _size.Forget();

@@ -126,14 +126,12 @@ void UIAnimationHelper::OnCopy(Traces& traces) const {
   const bool forward = _play_dir == 1;
   std::vector<UIAction> actions = playable_list[size_t(_play_order)].action_list;
   if (!forward) std::ranges::reverse(actions);  // what an object does first counts
-  for (const UIAction& action : actions) {
-    if (!action.bind_obj) continue;
-    if (action.action_type == UIActionType::Active)
-      traces.Switched(*action.bind_obj, (forward ? action.f_arg2 : action.f_arg1) > 0);
-    else
-      traces.Changed(action.bind_obj->GetTransform(),
-                     [=](Transform& copy) { Apply(action, copy.Owner(), forward ? 1 : 0); });
-  }
+  for (const UIAction& action : actions)
+    if (action.bind_obj)
+      traces.Changed(*action.bind_obj, [=](GameObject& copy) {
+        if (action.action_type == UIActionType::Active) copy.SetActive((forward ? action.f_arg2 : action.f_arg1) > 0);
+        else Apply(action, copy, forward ? 1 : 0);
+      });
 }
 
 void UIAnimationHelper::StartPlay1(Callback<void()> callback) {

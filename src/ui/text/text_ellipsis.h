@@ -35,7 +35,7 @@ class TextEllipsis : public engine::Component {
   static std::string RecoverHtmlString(std::string str, const Tags& tags);
 
   engine::Ref<engine::Text> _textComponent;
-  engine::Held<int32_t> _fontSize;
+  int32_t _ownSize = 0, _cutSize = 0;  // of the font, when the text is cut
   std::string _textContent;  // as it was left
 };
 

@@ -106,4 +106,30 @@ TEST_F(ParserTest, MergesWhatACharacterHasOverTheBase) {
   EXPECT_EQ(parser.GetParameters().size(), 2u);
 }
 
+TEST_F(ParserTest, SeveralConditionsMayLeadToOneState) {
+  const auto way = [](const char* parameter, float duration) {
+    return PlayableAnimatorTransitionConfig{
+        .fromHash = 1, .toHash = 2, .duration = duration, .conditions = {If(parameter, 1)}};
+  };
+  base.transitions = {way("a", 1), way("b", 2)};
+  base.parameters = {{"a", 1}, {"b", 1}, {"c", 1}};
+  PlayableAnimatorConfig own;
+  const auto durations = [&] {
+    parser.Parse(own, base, girls);
+    std::string all;
+    for (const char* parameter : {"a", "b", "c"}) {
+      condition.Initialize(parser.GetParameters());
+      condition.SetParameterValue(parameter, 1);
+      const auto* const ready = parser.GetReadyTransition(1, condition);
+      all += ready ? std::to_string(int(ready->duration)) : "-";
+    }
+    return all;
+  };
+  EXPECT_EQ(durations(), "12-");
+  own.transitions = {way("a", 3)};
+  EXPECT_EQ(durations(), "32-");
+  own.transitions = {way("a", 3), way("b", 4), way("c", 5)};
+  EXPECT_EQ(durations(), "345");
+}
+
 }  // namespace

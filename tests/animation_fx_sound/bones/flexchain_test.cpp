@@ -56,6 +56,18 @@ TEST_F(Tail, SwingsBehindTheModelAndComesToRest) {
   ExpectNear(End(), {1, -2, 0});
 }
 
+TEST_F(Tail, ComesToRestOnSlowPhonesToo) {
+  for (const float seconds : {1.0f / 300, 0.1f, 0.3f, 2.0f}) {
+    game.Frames(2, seconds);
+    model.localPosition.x += 1;
+    game.Frames(int(10 / seconds) + 20, seconds);
+    const Vector3 before = End();
+    game.Frames(1, seconds);
+    ExpectNear(End(), before);
+    ExpectNear(End(), model.localPosition + Vector3{0, -2, 0});
+  }
+}
+
 TEST_F(Tail, FollowsWhatTheAnimationMakesOfItInTheSameFrame) {
   auto& pose = bones[0]->Owner().AddComponent<Pose>();
   pose.degrees = 90;
@@ -140,6 +152,10 @@ TEST_F(Tail, ItsWeightAndItsSwitchGiveTheBonesBack) {
   chain.SetEnabled(false);
   ExpectNear(End(), {0, -2, 0});
   chain.SetEnabled(true);
+  game.RunFor(1);
+  EXPECT_GT(End().x, 0.2f);
+  chain.m_BlendWeight = 0;
+  chain.SetWeight(1);  // the last word counts
   game.RunFor(1);
   EXPECT_GT(End().x, 0.2f);
   chain.m_BlendWeight = 0;

@@ -148,6 +148,51 @@ TEST_F(EffectManagerTest, RefusesWhatHasNoRoomOrIsOutOfView) {
   EXPECT_EQ(Eval("seen(V(0.5, 0, 0), hand), seen(V(1.5, 0, 0), hand)"), "true false");
 }
 
+TEST_F(EffectManagerTest, EndsWithWhatItHangsOn) {
+  const auto pool = resources::ObjectPoolManager::GetInstance().GetPool("bearer", false);
+  Run(R"(function hang()
+      bearer = Engine.GameObject.New('bearer')
+      e = make(T.Scene, V(0, 0, 0), bearer.transform)
+    end
+    M:AdjustEffectLimitNum(T.Scene, 1) hang())");
+  for (const bool isPooled : {false, true, true}) {
+    SCOPED_TRACE(isPooled);
+    ASSERT_TRUE(game.StepUntil([] { return Eval("e.gameObject ~= nil") == "true"; }));
+    const engine::Ref<GameObject> bearer = game.player.Find("bearer");
+    if (isPooled) pool->PushGameObject(bearer.Get(), "bearer");
+    else GameObject::DestroyNow(bearer.Get());
+    Run("old = e hang()");
+    ASSERT_EQ(Eval("e ~= nil, old.gameObject"), "true nil") << "it has made room";
+    Run("M:ClearEffect(old)");
+    EXPECT_NE(Eval("e.id"), "-1") << "nobody else has got its record";
+    EXPECT_TRUE(!isPooled || pool->PopGameObject()->GetTransform().ChildCount() == 0);
+    if (bearer) GameObject::DestroyNow(bearer.Get());
+  }
+  // Nor does one arrive on somebody who went into his pool before.
+  Run("M:ClearEffect(e)");
+  resources::ObjectPoolManager::GetInstance().ClearPool("fx/spark");
+  Run("hang()");
+  GameObject* const bearer = game.player.Find("bearer");
+  pool->PushGameObject(bearer, "bearer");
+  game.Step(20);
+  EXPECT_EQ(bearer->GetTransform().ChildCount(), 0);
+}
+
+TEST_F(EffectManagerTest, PutsBackOnlyWhatNobodyElseHasChanged) {
+  Run("e = make(T.Scene, V(0, 0, 0))");
+  ASSERT_TRUE(game.StepUntil([] { return Eval("e.gameObject ~= nil") == "true"; }));
+  GameObject& object = Object("e");
+  auto& particles = *object.GetComponent<engine::ParticleSystem>();
+  Run("e:SetLayer(5) e:SetSortingOrder(7) e:SetSpeed(2) e:SetSpeed(3)");
+  object.SetLayer(6);
+  particles.sortingOrder = 8;
+  Run("M:ClearEffect(e)");
+  EXPECT_EQ(object.Layer(), 6);
+  EXPECT_EQ(particles.sortingOrder, 8);
+  EXPECT_EQ(particles.simulationSpeed, 1);
+  EXPECT_EQ(object.GetTransform().GetChild(0)->Owner().Layer(), 0);
+}
+
 // Each runs when an effect arrives, be it in a later frame or while it is being made.
 TEST_F(EffectManagerTest, CallbacksMayDoAnything) {
   const char* deeds[] = {"M:ClearEffect(e) M:ClearEffect(e)", "M:Destroy()", "e:Reset()", "error('ouch')",

@@ -141,6 +141,43 @@ TEST_F(ModelEffects, AreLoadedWhenTheirClipBeginsOrAScriptAsks) {
   EXPECT_EQ(References(), 0);
 }
 
+// The hand is a wand's, which is taken off in the middle of a clip.
+TEST_F(ModelEffects, EndWithTheWandThatTheyHangOn) {
+  glow.SetParent(&hand);
+  At("slash", 4);
+  ASSERT_TRUE(Arrives("spark"));
+  EXPECT_EQ(At("slash", 12), "glow spark aura ");
+  Transform& ground = GameObject::Create("ground").GetTransform();
+  hand.SetParent(&ground);
+  At("slash", 13);
+  const auto lit = [&](const char* name) { return hand.Find(name, true)->Owner().ActiveSelf(); };
+  EXPECT_FALSE(lit("spark"));
+  EXPECT_FALSE(lit("glow"));
+  EXPECT_EQ(At("rest", 12), "aura ");
+
+  Transform& other = Child("hand");
+  At("slash", 4);
+  EXPECT_EQ(At("slash", 12), "aura hand spark ") << "another wand";
+  GameObject::DestroyNow(&other.Owner());
+  At("rest", 12);
+  hand.SetParent(&model.GetTransform());
+  At("slash", 4);
+  EXPECT_EQ(At("slash", 12), "aura glow spark ") << "the first one again";
+
+  model.SetActive(false);
+  hand.SetParent(&ground);
+  EXPECT_FALSE(lit("spark") || lit("glow")) << "taken off a hidden model";
+}
+
+TEST_F(ModelEffects, HangOnTheModelNotOnItsRider) {
+  Transform& rider = Child("rider");
+  rider.SetSiblingIndex(0);
+  rider.Owner().AddComponent<Animator>();
+  GameObject::Create("hand", &rider);
+  At("slash", 12);
+  EXPECT_TRUE(Arrives("spark"));
+}
+
 TEST_F(ModelEffects, CatchUpWithTheirClip) {
   At("slash", 15);
   ASSERT_TRUE(Arrives("spark"));

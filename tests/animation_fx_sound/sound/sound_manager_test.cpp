@@ -37,6 +37,22 @@ TEST_F(SoundManagerTest, TellsScriptsOfASoundsBeginningAndEnd) {
   EXPECT_FALSE(game.Audio().HasBank("race"));
 }
 
+TEST_F(SoundManagerTest, ASoundThatBeginsInAPauseEnds) {
+  game.player.clock.timeScale = 0;
+  Run("bell = {} M:PlayEffect('bell', 1, true, nil, true, bell)");
+  EXPECT_EQ(Eval("bell.is_finished"), "false");
+  game.Step(1.5f);
+  EXPECT_EQ(Eval("bell.is_finished"), "true");
+  // While the application isn't seen, nothing is heard.
+  game.Manager().PauseAll(true);
+  Run("M:PlayEffect('bell', 1, true, nil, true, bell)");
+  game.Step(5);
+  EXPECT_EQ(Eval("bell.is_finished"), "false");
+  game.Manager().PauseAll(false);
+  game.Step(1.5f);
+  EXPECT_EQ(Eval("bell.is_finished"), "true");
+}
+
 TEST_F(SoundManagerTest, HoldItemsStayAndChannelsSwitchThem) {
   Run("song, steps = {}, {} M:PlayBGM('music', 1, true, true, 5, song) M:PlaySound('steps', C.MUSIC, 1, true, nil, false, false, false, 6, steps)");
   Run("M:SetChannelOn(C.MUSIC, false) M:PlayBGM('horn', 1, true, true, 8)");

@@ -1,0 +1,246 @@
+// Whatever players and scripts have done with a hero, the next ordinary thing goes as with a fresh one.
+#include <random>
+
+#include "animation_fx_sound/animator/character_files.h"
+#include "animation_fx_sound/animator/playable_animator.h"
+#include "animation_fx_sound/fx_game.h"
+
+using namespace animation_fx_sound;
+using namespace engine;
+
+namespace {
+
+// All but "idle" and "walk" lead back to "idle" by themselves, "walk" does so as long as he isn't moving. Each clip
+// holds the hero's x at a place of its own. Nobody else has the clips of "g_cold".
+constexpr const char* States[] = {"idle", "walk", "attack", "hit", "sit", "lost"};
+float PlaceOf(size_t state) { return std::pow(4.0f, float(state)); }
+
+std::string Config(const std::string& clips) {
+  std::string states;
+  for (const char* const& state : States)
+    states += (states.empty() ? "" : ", ") + (R"({"hashId": )" + std::to_string(&state - States + 1)) +
+              R"(, "name": ")" + state + R"(", "assetsPath": "clips/)" + clips + state + R"("})";
+  return R"({"name": "all", "entryHashId": 1, "states": [)" + states + R"(],
+      "parameters": [{"name": "attack", "type": 9}, {"name": "hit", "type": 9}, {"name": "moving"}],
+      "transitions": [{"toHash": 3, "duration": 0.1, "conditions": [{"parameter": "attack", "mode": 1}]},
+                      {"toHash": 4, "conditions": [{"parameter": "hit", "mode": 1}]},
+                      {"toHash": 2, "duration": 0.2, "conditions": [{"parameter": "moving", "mode": 1}]},
+                      {"fromHash": 2, "toHash": 1, "duration": 0.2, "conditions": [{"parameter": "moving", "mode": 2}]},
+                      {"fromHash": 3, "toHash": 1, "exitTime": 0.8, "duration": 0.1, "auto": true},
+                      {"fromHash": 4, "toHash": 1, "exitTime": 1, "duration": 0.2, "auto": true},
+                      {"fromHash": 5, "toHash": 1, "exitTime": 1, "auto": true}]})";
+}
+
+// Scripts have him as `hero`, and what he does next in a callback as `deed`.
+struct Heroes : FxGame {
+  Heroes() {
+    std::string setting = R"({"extraConfigs": ["g_cold"])";
+    for (const std::string kind : {"config", "boyState", "girlState"}) {
+      setting += ", \"" + kind + "Path\": \"CharacterNew/Playable/common/" + kind + "\"";
+      WriteConfig(game, "common/" + kind, Config(""));
+    }
+    WriteConfig(game, "common/setting", setting + "}");
+    WriteConfig(game, "girl/g_cold", Config("cold_"));
+    for (const std::string kind : {"", "cold_"}) {
+      WriteClip(game, kind + "idle", PlaceOf(0), ClipWrapMode::Loop);
+      WriteClip(game, kind + "walk", PlaceOf(1), ClipWrapMode::Default, 0.7f, true);
+      WriteClip(game, kind + "attack", PlaceOf(2), ClipWrapMode::Once, 0.5f);
+      WriteClip(game, kind + "hit", PlaceOf(3), ClipWrapMode::Default, 0.4f);
+      WriteClip(game, kind + "sit", PlaceOf(4), ClipWrapMode::Once, 0.6f);
+    }
+    Run(R"(pool = GameEngine.ResourcesNS.ObjectPoolManager.GetInstance():GetPool('hero', false)
+      function note(text) told = told .. text end
+      function listen(to)
+        hero = to
+        hero:RegisterPlayAction(function(hash, name)
+          note((told == '' and '' or ' ') .. name .. ':')
+          local now = deed
+          deed = nil
+          if now then now() end
+        end)
+      end
+      function roll(sides) return math.random(sides) - 1 end
+      function any() return ({'idle', 'walk', 'attack', 'hit', 'sit', 'lost'})[math.random(6)] end)");
+    Begin();
+    for (const char* state : States) {  // the clips stay as long as he does
+      Run(std::string("hero:Play('") + state + "')");
+      game.Step(20, 0);
+    }
+  }
+
+  void Begin() {
+    GameObject& object = GameObject::Create("hero");
+    object.AddComponent<Animator>();
+    Give("hero", object.AddComponent<PlayableAnimator>());
+    Run("told, deed = '', nil listen(hero) hero:SetConfig('g_warm')");
+    game.Step(20, 0.05f);
+    Run("told = ''");
+  }
+  static void End() { Run("Engine.GameObject.Destroy(hero.gameObject)"); }
+
+  // Notes in each twentieth of a second which state is seen, by its first letter, or '~' between two.
+  std::string Watch(int frames) {
+    const Ref<Transform> place = core::LuaScriptMgr::Instance().DoString<Transform*>("return hero.transform");
+    const auto note = core::LuaScriptMgr::Instance().DoString<lua::Function>("return note");
+    for (; frames > 0; --frames) {
+      game.Step(1, 0.05f);
+      char seen = '~';
+      for (size_t state = 0; state < std::size(States); ++state)
+        if (std::abs(place->localPosition.x - PlaceOf(state)) < 1e-3f) seen = States[state][0];
+      note.Call(std::string(1, seen));
+    }
+    return Eval("told");
+  }
+};
+
+// A tenth of a second passes after each deed.
+TEST_F(Heroes, DoAsTheyAreToldInTheMiddleOfSomethingElse) {
+  const struct {
+    const char* what;
+    std::vector<const char*> deeds;
+    const char* seen;
+  } cases[] = {
+      {"an action out of a loop", {"hero:CrossFade('attack', 0.1)"}, "attack:~aaaaaaa idle:~iiiiiiiiiiiii"},
+      {"pressed again within a cross-fade",
+       {"hero:CrossFade('attack', 0.2)", "hero:CrossFade('attack', 0.2)"},
+       "attack:~~ attack:~aaaaaaa idle:~iiiiiiiiiiiii"},
+      {"a state that changes back",
+       {"hero:Play('attack')", "hero:CrossFade('sit', 0.3)", "hero:CrossFade('attack', 0.3)"},
+       "attack:aa sit:~~ attack:~~~~~aaa idle:~iiiiiiiiiiiii"},
+      {"asked for a walk in each frame",
+       {"hero:SetBool('moving', true)", "hero:CrossFade('walk', 0.1)", "hero:CrossFade('walk', 0.1)"},
+       "walk:~~~wwwwwwwwwwwwwwwwwwwwwww"},
+      {"two triggers in one frame",
+       {"hero:SetTrigger('hit') hero:SetTrigger('attack')"},
+       "hit:hhhhhhhh idle: attack:~~aaaaaa idle:~iiiii"},
+      {"another configuration while hidden",
+       {"hero.gameObject:SetActive(false) hero:SetConfig('g_cold') hero.gameObject:SetActive(true)",
+        "hero:Play('sit')"},
+       "idle:ii sit:ssssssssssss idle:iiiiiiiiii"},
+      {"played, stopped and played in one frame",
+       {"hero:Play('attack') hero:Stop('attack') hero:Play('attack')"},
+       "attack:aaaaaaaa idle:~iiiiiiiiiiiii"},
+      {"stopped while it waits",
+       {"hero:Play('attack') hero:PlayQueued('sit') hero:Stop('sit')"},
+       "attack:aaaaaaaa idle:~iiiiiiiiiiiii"},
+      {"all stopped while something waits", {"hero:PlayQueued('sit') hero:StopAll()"}, "iiiiiiiiiiiiiiiiiiiiii"},
+      {"clips that are still to come",
+       {"hero:SetConfig('g_cold')", "hero:Play('attack') hero:PlayQueued('sit')"},
+       "idle:ii attack:aaaaaaaaaa sit:ssssssssssss"},
+      {"overtaken before it has begun",
+       {"hero:Play('hit') hero:CrossFade('idle', 0.2)", "hero:SetTrigger('attack')"},
+       "idle:ii attack:~aaaaaaa idle:~iiiiiiiiiiiii"},
+      {"something waits for the end of a loop",
+       {"hero:PlayQueued('sit')", "hero:SetTrigger('hit')"},
+       "ii hit:hhhhhhhh idle:~~~iiiiiiiiiii"},
+      {"a callback that plays",
+       {"deed = function() hero:Play('sit') end hero:SetTrigger('attack')"},
+       "attack: sit:ssssssssssss idle:iiiiiiiiii"},
+  };
+  for (const auto& [what, deeds, seen] : cases) {
+    Begin();
+    for (const char* deed : deeds) {
+      Run(deed);
+      game.Step(20, 0);  // what is to be loaded comes
+      Watch(2);
+    }
+    EXPECT_EQ(Watch(20), seen) << what;
+    End();
+  }
+}
+
+TEST_F(Heroes, EachTellsThatHisConfigurationIsThere) {
+  Run("function tell(what) hero:RegisterConfigLoadedAction(function() note('(' .. what .. ')') end) end");
+  for (int i = 0; i < 2; ++i) {
+    Begin();
+    Run("hero:SetConfig('g_other') tell('other')");
+    game.Step(20);
+    Run("hero:SetConfig('g_other') tell('known')");
+    game.Step(20);
+    Run("tell('next')");
+    game.Step(20);
+    Run("hero:SetConfig('g_warm')");
+    game.Step(20);
+    EXPECT_EQ(Eval("told"), "(other) idle:(known)(next) idle:");
+  }
+}
+
+struct Operation {
+  const char* script;
+  bool isStop = false;  // he doesn't come back to his rest by himself
+};
+constexpr Operation Operations[] = {
+    {"hero:Play(any(), roll(3) * 0.3)"},
+    {"hero:CrossFade(any(), roll(3) * 0.2)"},
+    {"hero:PlayQueued(any())"},
+    {"hero:CrossFadeQueued(any(), 0.2, 0, 0.7)"},
+    {"hero:SetTrigger('attack')"},
+    {"hero:SetTrigger('hit')"},
+    {"hero:SetBool('moving', roll(2) == 0)"},
+    {"hero.gameObject:SetActive(false)"},
+    {"hero.gameObject:SetActive(true)"},
+    {"hero:SetConfig(roll(2) == 0 and 'g_cold' or 'g_warm', roll(2) == 0 and 'sit' or '')"},
+    {"hero:RegisterConfigLoadedAction(function() hero:Play('sit') end)"},
+    {"hero:Clear() hero:SetConfig('g_cold')"},
+    {"pool:PushGameObject(hero.gameObject, 'hero') pool:PopGameObject()"},
+    {"local old = hero.gameObject listen(Engine.GameObject.Instantiate(old):GetComponent('PlayableAnimator')) "
+     "Engine.GameObject.Destroy(old)"},
+    {"hero:Stop(any())", true},
+    {"hero:StopAll(roll(2) == 0)", true},
+    {"hero:Blend(any(), roll(3) * 0.5, roll(3) * 0.2)", true},
+};
+
+TEST_F(Heroes, AreAsGoodAsNewAfterRandomPlay) {
+  const char* const uses[] = {"hero:Play('attack')",
+                              "hero:CrossFade('attack', 0.2)",
+                              "hero:Play('sit') hero:PlayQueued('attack')",
+                              "hero:SetTrigger('attack')",
+                              "hero:SetTrigger('hit')",
+                              "hero:SetBool('moving', true)",
+                              "hero:SetConfig('g_third')",
+                              "hero.gameObject:SetActive(false) hero.gameObject:SetActive(true)"};
+  std::vector<std::string> fresh;
+  for (const char* use : uses) {
+    Begin();
+    Run(use);
+    fresh.push_back(Watch(30));
+    End();
+  }
+  const char* const seeds = std::getenv("HERO_SEEDS");
+  for (unsigned seed = 1; seed <= (seeds ? std::strtoul(seeds, nullptr, 10) : 200) && !HasFailure(); ++seed) {
+    std::mt19937 dice(seed);
+    const auto roll = [&](size_t sides) { return size_t(dice() % sides); };
+    std::string story = "seed " + std::to_string(seed);
+    resources::ResourcesManager::instance().CleanUp();
+    Run("math.randomseed(" + std::to_string(seed) + ")");
+    Begin();
+    const bool mayStop = roll(2);
+    for (size_t i = 2 + roll(10); i > 0; --i) {
+      const auto& [script, isStop] = Operations[roll(std::size(Operations))];
+      if (isStop && !mayStop) continue;
+      const std::string deed = roll(6) ? script : std::string("deed = function() ") + script + " end";
+      constexpr float Lengths[] = {0, 0.003f, 0.03f, 0.3f};
+      const float seconds = Lengths[roll(4)];
+      const bool isRepeated = roll(6) == 0;
+      story += "\n" + deed;
+      Run(deed);
+      for (size_t frames = roll(5); frames > 0; --frames) {
+        game.Step(1, seconds);
+        story += " " + std::to_string(seconds);
+        if (isRepeated) Run(deed);
+      }
+    }
+    // Players leave him alone.
+    Run("deed = nil hero:RegisterConfigLoadedAction(nil) hero.gameObject:SetActive(true) hero:SetConfig('g_warm')");
+    game.Step(3, 0);
+    Run("hero:SetBool('moving', false)");
+    if (mayStop) Run("hero:CrossFade('idle', 0.2)");
+    game.Step(60, 0.2f);
+    const size_t use = roll(std::size(uses));
+    Run(std::string("told = '' ") + uses[use]);
+    EXPECT_EQ(Watch(30), fresh[use]) << story << "\n" << uses[use];
+    End();
+  }
+}
+
+}  // namespace

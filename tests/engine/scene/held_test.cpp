@@ -1,0 +1,87 @@
+#include "engine/scene/held.h"
+
+#include <random>
+
+#include "engine/animation/clip.h"
+#include "engine/scene/game_object.h"
+#include "support/game_fixture.h"
+
+using namespace engine;
+
+TEST(Held, WhatOthersWriteMeanwhileCounts) {
+  GameFixture game;
+  Transform& place = GameObject::Create("card").GetTransform();
+  place.localPosition = {1, 2, 3};
+  Held<&Transform::localPosition> slide, bob;
+  slide.Show(place, {5, 2, 3});
+  place.localPosition.y = 7;
+  EXPECT_EQ(slide.Rest(place), (Vector3{1, 7, 3}));
+  EXPECT_EQ(bob.Rest(place), (Vector3{1, 7, 3})) << "also to who hasn't held it yet";
+  slide.LetGo();
+  EXPECT_EQ(place.localPosition, (Vector3{1, 7, 3}));
+
+  Held<&GameObject::ActiveSelf, &GameObject::SetActive> show;
+  show.Show(place.Owner(), false);
+  place.Owner().SetActive(false);  // it changes nothing, and is meant
+  show.LetGo();
+  EXPECT_FALSE(place.Owner().ActiveSelf());
+
+  slide.Show(place, {});
+  GameObject::DestroyNow(&place.Owner());
+  slide.LetGo();  // nobody is held any more
+  EXPECT_FALSE(slide);
+}
+
+// An opening that has slid a button in doesn't hold its size.
+TEST(Held, TweensHoldWhatTheyHaveChanged) {
+  GameFixture game;
+  Transform& place = GameObject::Create("button").GetTransform();
+  Held<&Transform::localPosition> opening, press;
+  press.Show(place, {5, 5, 0});
+  opening.Catch(place);
+  place.localPosition.x = 9;
+  opening.Follow();
+  press.Show(place, {6, 6, 0});
+  press.LetGo();
+  EXPECT_EQ(place.localPosition, (Vector3{9, 0, 0}));
+  opening.LetGo();
+  EXPECT_EQ(place.localPosition, (Vector3{0, 0, 0}));
+}
+
+// Whoever begins and ends first, and whatever scripts write meanwhile.
+TEST(Held, ManyMoversLeaveNoTrace) {
+  GameFixture game;
+  std::mt19937 random(7);
+  const auto any = [&](int count) { return int(random() % unsigned(count)); };
+  for (int play = 0; play < 300; ++play) {
+    GameObject& card = GameObject::Create("card");
+    Transform& place = card.GetTransform();
+    Vector3 rest = place.localScale;
+    std::vector<Held<&Transform::localScale>> movers(3);
+    auto& pulse = card.AddComponent<Animation>();
+    AnimationClip& clip = Assets::Create<AnimationClip>("pulse");
+    clip.wrapMode = ClipWrapMode::Loop;
+    clip.curves.push_back({.type = "Transform", .property = "scale.y", .curve = AnimationCurve::Linear(0, 2, 1, 3)});
+    pulse.AddClip(clip, "pulse");
+    for (int step = 0; step < 12; ++step) {
+      auto& mover = movers[size_t(any(3))];
+      const Vector3 value{float(any(1000)), float(any(1000)), float(any(1000))};
+      switch (any(6)) {
+        case 0: mover.Show(place, value); break;
+        case 1: mover.LetGo(); break;
+        case 2: place.localScale.x = rest.x = value.x; break;
+        case 3:  // a tween
+          mover.Catch(place);
+          place.localScale.z = value.z;
+          mover.Follow();
+          break;
+        case 4: pulse.Play("pulse"); break;
+        case 5: game.Frames(1); break;
+      }
+    }
+    EXPECT_EQ(GameObject::Instantiate(card).GetTransform().localScale, rest) << play;
+    Hold::LetGoOf(place);
+    ASSERT_EQ(place.localScale, rest) << play;
+    GameObject::DestroyNow(&card);
+  }
+}

@@ -43,8 +43,8 @@ class Descriptor {
 
 bool MayGoOn() { return errno == EAGAIN || errno == EINTR; }
 
-// A connection that we have ended, until the server has ended it, too. What it still says is thrown away: left unread, it
-// would break the connection off, and the scripts' last words with it.
+// A connection that we have ended, until the server has ended it, too. What it still says is thrown away: left unread,
+// it would break the connection off, and the scripts' last words with it.
 class Farewell final : public engine::AsyncOperation {
  public:
   explicit Farewell(Descriptor socket) : _socket(std::move(socket)) {}
@@ -207,7 +207,7 @@ class SNTcpProtocol::Link {
       MovePackets();
     } catch (const Ended&) {
       if (!_news.usable) return;
-      // Whoever says something and closes can't know when it has left. The system carries it out, as much as it takes now.
+      // Whoever says something and closes can't know when it has left. The system carries out what it takes now.
       TakePackets();
       SendSome();
       shutdown(_socket.Get(), SHUT_WR);

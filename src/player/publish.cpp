@@ -47,7 +47,8 @@ void CheckCode(const fs::path& content, const fs::path& site, const app::Release
   const auto last = app::PublishedFile(file, site, release);
   if (app::PublishedFile(Scripts, site, release) && last != engine::ReadFile(content / file)) {
     if (!isGood) throw std::runtime_error("assets/Vesk/Code/Brelmont.so has no signature" + Remedy);
-    if (!key) throw std::runtime_error("--code-key is missing: without it, nobody can tell whether players load the code");
+    if (!key)
+      throw std::runtime_error("--code-key is missing: without it, nobody can tell whether players load the code");
     auto* const lastBundle = last ? engine::AssetBundle::OpenBytes(*last) : nullptr;
     if (lastBundle && IsVouchedFor(*lastBundle) == false)
       throw std::runtime_error("the last release has another --code-key" + Remedy);

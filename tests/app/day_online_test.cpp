@@ -1,6 +1,6 @@
 // Days online: ordinary things in any order, at any moment, also from inside callbacks. Whatever happens, a game server
-// hears one login for each connection and all that is said to it, each score counts once, each error is told of the player
-// it happened to, and each load ends well while one server is up. In the evening all works as on a fresh start.
+// hears one login for each connection and all that is said to it, each score counts once, each error is told of the
+// player it happened to, and each load ends well while one server is up. In the evening all works as on a fresh start.
 #include <mutex>
 #include <random>
 
@@ -199,8 +199,11 @@ class Day {
     for (int i = 0; i < 20; ++i) Frame();
     Scripts().DoString("heard = {}");
     std::string all;
-    for (const auto& [deed, answer] : {std::pair("connect", "link 5,link 1,welcome,"), {"say", "say 0,"}, {"load", "load 0,"},
-                                       {"score", "score ,"}, {"level", "level 0,"}}) {
+    for (const auto& [deed, answer] : {std::pair("connect", "link 5,link 1,welcome,"),
+                                       {"say", "say 0,"},
+                                       {"load", "load 0,"},
+                                       {"score", "score ,"},
+                                       {"level", "level 0,"}}) {
       Do(deed, 0);
       all += answer;
       const auto heard = [] { return Scripts().DoString<std::string>("return table.concat(heard, ',') .. ','"); };

@@ -89,6 +89,7 @@ BaseSoundItem* SoundManager::FindItem(AUDIO_CHANNEL channel, int32_t uid) const 
 }
 
 void SoundManager::PauseAll(bool paused) {
+  _isSuspended = paused;
   if (!CanPlayEvent()) return;
   for (const Channel& channel : _channels) channel.Each(&BaseSoundItem::Suspend, paused);
 }
@@ -147,6 +148,7 @@ void SoundManager::PlaySound(const std::string& eventName, AUDIO_CHANNEL channel
     }
     if (known == found->items.end()) {
       auto made = SoundItemSpawner::GetSoundItem(type, soundKey, volume, position, isPitch, isHold, isLoop);
+      made->Suspend(_isSuspended);
       known = found->items.emplace(soundKey, std::move(made)).first;
     }
     const std::shared_ptr<BaseSoundItem> item = known->second;

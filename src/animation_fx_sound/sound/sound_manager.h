@@ -103,6 +103,7 @@ class SoundManager : public std::enable_shared_from_this<SoundManager> {
   Channel* FindReady(AUDIO_CHANNEL channel) { return CanPlayEvent() ? Find(channel) : nullptr; }
 
   bool _enableSound = true;
+  bool _isSuspended = false;       // the application isn't seen: what begins now waits, too
   std::vector<Channel> _channels;  // five, or none before `InitChannel`
 };
 

@@ -1,9 +1,9 @@
-#include <charconv>
-#include <climits>
-#include <cmath>
 #include <google/protobuf/descriptor.pb.h>
 #include <google/protobuf/dynamic_message.h>
 #include <google/protobuf/stubs/logging.h>
+#include <charconv>
+#include <climits>
+#include <cmath>
 #include <map>
 #include <memory>
 #include <set>
@@ -45,15 +45,17 @@ class Schema {
     return std::unique_ptr<Message>(_factory.GetPrototype(&Find(name))->New());
   }
 
-  // A script's numbers are exact up to 2^53. A field for more, such as an id, says `[jstype = JS_STRING]`: then it is a text
-  // of digits, whatever its value, since nobody can compare or sort what is a number now and a text then.
+  // A script's numbers are exact up to 2^53. A field for more, such as an id, says `[jstype = JS_STRING]`: then it is a
+  // text of digits, whatever its value, since nobody can compare or sort what is a number now and a text then.
   static bool IsDigits(const FieldDescriptor& field) { return field.options().jstype() == pb::FieldOptions::JS_STRING; }
   // Others are told of once, unless they say `JS_NUMBER`.
   void CheckExact(const FieldDescriptor& field, double number) {
     if (std::abs(number) < double(int64_t(1) << 53) || field.options().jstype() == pb::FieldOptions::JS_NUMBER) return;
     if (_inexact.insert(&field).second)
-      GameLogger::Warning("{0} is beyond 2^53, where a script's numbers get rounded. With [jstype = JS_STRING] in the schema "
-                          "it is a text of digits", field.full_name());
+      GameLogger::Warning(
+          "{0} is beyond 2^53, where a script's numbers get rounded. With [jstype = JS_STRING] in the schema it is a text "
+          "of digits; a map can't say so, but a list of messages with key = 1 and value = 2 is sent just alike",
+          field.full_name());
   }
 
  private:

@@ -47,13 +47,9 @@ Routine ABResLoad::DoLoadInner(std::string path, Ref<Object>& loaded) {
   ResVersion::GetResVVT(path, md5, svn, kind);
   switch (kind) {
     case ResVersion::Store:
-    case ResVersion::StoreToo:
-      co_await LoadThroughStore(path, md5, svn, loaded);
-      co_return;
+    case ResVersion::StoreToo: co_await LoadThroughStore(path, md5, svn, loaded); co_return;
     case ResVersion::Memory:
-    case ResVersion::MemoryToo:
-      co_await LoadThroughMemory(path, md5, svn, loaded);
-      co_return;
+    case ResVersion::MemoryToo: co_await LoadThroughMemory(path, md5, svn, loaded); co_return;
     case ResVersion::Local:
       break;
     default:

@@ -43,6 +43,14 @@ TEST_F(SoundManagerTest, ASoundThatBeginsInAPauseEnds) {
   EXPECT_EQ(Eval("bell.is_finished"), "false");
   game.Step(1.5f);
   EXPECT_EQ(Eval("bell.is_finished"), "true");
+  // While the application isn't seen, nothing is heard.
+  game.Manager().PauseAll(true);
+  Run("M:PlayEffect('bell', 1, true, nil, true, bell)");
+  game.Step(5);
+  EXPECT_EQ(Eval("bell.is_finished"), "false");
+  game.Manager().PauseAll(false);
+  game.Step(1.5f);
+  EXPECT_EQ(Eval("bell.is_finished"), "true");
 }
 
 TEST_F(SoundManagerTest, HoldItemsStayAndChannelsSwitchThem) {

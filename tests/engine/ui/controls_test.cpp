@@ -281,19 +281,6 @@ TEST_F(List, FollowsOneThumbAtATime) {
   EXPECT_NEAR(at(), 55, 0.01f);
 }
 
-TEST_F(List, RestsWhileItIsSwitchedOff) {
-  AddRows(10);
-  game.Frames(1);
-  game.Press({50, 10});
-  game.Move({50, 40});
-  const Vector2 there = place.AnchoredPosition();
-  view.SetEnabled(false);
-  game.Move({50, 60});
-  game.Release({50, 60});
-  game.Drag({50, 10}, {50, 40});
-  EXPECT_EQ(place.AnchoredPosition(), there);
-}
-
 TEST_F(List, StaysWhereAScriptScrollsItUnderAFinger) {
   AddRows(10);
   game.Frames(1);

@@ -109,7 +109,8 @@ TEST_F(GuideForAuthors, ShowsScreens) {
 
 // One card goes with the finger. Another lies in a list: it feels who rests on it, and lets others scroll.
 TEST_F(GuideForAuthors, DragsCardsAndHoldsThem) {
-  Write("assets/card.prefab", R"({"RectTransform": {"anchoredPosition": [0, -900], "sizeDelta": [900, 200]}, "Image": {}})");
+  Write("assets/card.prefab",
+        R"({"RectTransform": {"anchoredPosition": [0, -900], "sizeDelta": [900, 200]}, "Image": {}})");
   Write("assets/screen.prefab", R"({"Canvas": {"renderMode": "Camera", "planeDistance": 5}, "CanvasScaler": {},
     "GraphicRaycaster": {}, "children": [{"name": "list", "RectTransform": {"sizeDelta": [900, 1000]}, "Image": {},
     "Mask": {}, "ScrollRect": {"content": "./cards"}, "children": [{"name": "cards",
@@ -183,7 +184,8 @@ TEST_F(GuideForAuthors, TalksToServers) {
   )" + Example("local Http =") +
                                   With(Example("local Base ="), "9000", std::to_string(server.Port())));
   for (const char* line :
-       {"the news\n", "the score\nthe score\n", "true\n", "10\n", "a face of 128\n", "0\tthe replay\n", "7\thi\n", "lost\n"})
+       {"the news\n", "the score\nthe score\n", "true\n", "10\n", "a face of 128\n", "0\tthe replay\n", "7\thi\n",
+        "lost\n"})
     EXPECT_NE(("\n" + printed).find(line), printed.npos) << line << "\n" << printed;
   EXPECT_EQ(web.Requests("replay").back().Header("Token") + web.Requests("replay").front().Header("Token"), "abc");
 }

@@ -1,6 +1,6 @@
 #include "net/base_http_request.h"
 
-#include "core/coroutine_helper.h"
+#include "engine/player.h"
 
 namespace net {
 
@@ -8,10 +8,8 @@ void BaseHttpRequest::Post(const std::string& url, const engine::HttpForm& form)
   engine::HttpOptions options{.url = url, .method = engine::HttpMethod::Post, .body = form.Body()};
   options.responseTimeout = options.stallTimeout = Timeout;
   const auto request = std::make_shared<engine::HttpRequest>(std::move(options));
-  core::BaseCoroutineHelper::Instance().StartCoroutine([request]() -> engine::Routine {
-    request->Send();
-    co_await request;
-  });
+  request->Send();
+  engine::Player::Current().Run(request);  // holds it to its end, also when the scripts begin anew
 }
 
 }  // namespace net

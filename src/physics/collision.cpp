@@ -423,8 +423,8 @@ void CollidePolygons(Manifold& manifold, const PolygonShape& polygonA, const Tra
   }
 }
 
-bool TestOverlap(const Shape& shapeA, int indexA, const Shape& shapeB, int indexB, const Transform& xfA,
-                 const Transform& xfB, GJkProfile* profile) {
+FP Gap(const Shape& shapeA, int indexA, const Shape& shapeB, int indexB, const Transform& xfA, const Transform& xfB,
+       GJkProfile* profile) {
   DistanceInput input;
   input.ProxyA.Set(shapeA, indexA);
   input.ProxyB.Set(shapeB, indexB);
@@ -434,7 +434,12 @@ bool TestOverlap(const Shape& shapeA, int indexA, const Shape& shapeB, int index
   SimplexCache cache;
   DistanceOutput output;
   DistanceAlgorithm::Distance(output, cache, input, profile);
-  return output.Distance < 10 * Settings::Epsilon;
+  return output.Distance;
+}
+
+bool TestOverlap(const Shape& shapeA, int indexA, const Shape& shapeB, int indexB, const Transform& xfA,
+                 const Transform& xfB, GJkProfile* profile) {
+  return Gap(shapeA, indexA, shapeB, indexB, xfA, xfB, profile) < 10 * Settings::Epsilon;
 }
 
 }  // namespace CollisionUtils

@@ -106,6 +106,9 @@ EllipseProjection ComputeEllipseProjection(const EllipseShape& ellipse, const Tr
 int ClipSegmentToLine(FixedArray2<ClipVertex>& vOut, const FixedArray2<ClipVertex>& vIn, FVector2 normal, FP offset,
                       int vertexIndexA);
 
+// How far the shapes are apart, 0 when they overlap.
+FP Gap(const Shape& shapeA, int indexA, const Shape& shapeB, int indexB, const Transform& xfA, const Transform& xfB,
+       GJkProfile* profile = nullptr);
 bool TestOverlap(const Shape& shapeA, int indexA, const Shape& shapeB, int indexB, const Transform& xfA,
                  const Transform& xfB, GJkProfile* profile = nullptr);
 

@@ -51,6 +51,10 @@ void Contact::GetWorldManifold(WorldManifold& worldManifold) const {
   worldManifold.Initialize(Manifold, BodyA->Transform, ShapeA->Radius, BodyB->Transform, ShapeB->Radius);
 }
 
+FP Contact::Gap() const {
+  return CollisionUtils::Gap(*ShapeA, ChildIndexA, *ShapeB, ChildIndexB, BodyA->Transform, BodyB->Transform);
+}
+
 void Contact::Update(ContactManager& manager) {
   const physics::Manifold oldManifold = Manifold;
   Flags |= EnabledFlag;

@@ -66,6 +66,8 @@ class Contact {
   void SetEnabled(bool value);
   void FlagForFiltering();
   void GetWorldManifold(WorldManifold& worldManifold) const;
+  // How far the shapes are apart.
+  FP Gap() const;
 
  private:
   friend class ContactManager;

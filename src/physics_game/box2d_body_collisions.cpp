@@ -13,8 +13,16 @@ namespace physics_game {
 
 using core::EventDispatcher;
 
+static constexpr physics::Filter NoFilter{0, 0, 0};  // collides with nobody
+
+// What goes is in nobody's way any more.
+physics::Filter Box2DBody::FilterOf(const FixturePoints& config) const {
+  if (_life.isGoing) return NoFilter;
+  return {config.groupIndex, Bits(config.category), Bits(config.collidesWith)};
+}
+
 void Box2DBody::ChangeFilters(const auto& change) {
-  if (!body) return;
+  if (!body || _life.isGoing) return;
   for (const auto& fixture : body->Fixtures()) {
     physics::Filter filter = fixture->Filter();
     change(filter);
@@ -49,12 +57,11 @@ void Box2DBody::SetCollisionEnable(bool enabled) {
 }
 
 void Box2DBody::SetOneCollisionEnable(physics::Body* part, bool enabled) {
-  if (!part || fixtures.empty()) return;
+  if (!part || (fixtures.empty() && !_life.isGoing)) return;
   for (size_t i = 0; i < part->Fixtures().size(); ++i) {
     physics::Fixture& fixture = *part->Fixtures()[i];
-    if (!enabled) fixture.SetFilter({0, 0, 0});
-    else if (const FixturePoints* config = GetFixturePoints(std::int32_t(i)))
-      fixture.SetFilter({config->groupIndex, Bits(config->category), Bits(config->collidesWith)});
+    if (!enabled) fixture.SetFilter(NoFilter);
+    else if (const FixturePoints* config = GetFixturePoints(std::int32_t(i))) fixture.SetFilter(FilterOf(*config));
   }
 }
 
@@ -67,14 +74,20 @@ void Box2DBody::OnBox2DCollisionEnter(Box2DBody* other, physics::Contact& contac
   if (self) HandleCollisionEnter(partner.Get(), contact, info);
 }
 
-void Box2DBody::OnBox2DCollisionExit(Box2DBody* other, physics::Contact& contact) {
+void Box2DBody::OnBox2DCollisionExit(Box2DBody* other, FVector2 place) {
   if (!other) return;
   const engine::Ref<Box2DBody> self = this, partner = other;
-  if (luaCollisionExitFlag) {
-    const engine::Vector2 place = ToVector2(GetCollisionInfo(contact).contactPoint);
-    EventDispatcher::TriggerLuaEvent("Box2DCollisionExit", NormalCollisionInfo{this, other, place});
-  }
-  if (self && partner) HandleCollisionExit(other, contact);
+  if (luaCollisionExitFlag)
+    EventDispatcher::TriggerLuaEvent("Box2DCollisionExit", NormalCollisionInfo{this, other, ToVector2(place)});
+  if (self && partner) HandleCollisionExit(other);
+}
+
+// Sensors touch at no point: that of what the boxes of both share.
+static FVector2 MiddleOf(const physics::Contact& contact) {
+  physics::AABB a, b;
+  contact.ShapeA->ComputeAABB(a, contact.BodyA->Transform, contact.ChildIndexA);
+  contact.ShapeB->ComputeAABB(b, contact.BodyB->Transform, contact.ChildIndexB);
+  return FVector2::Half(FVector2::Max(a.LowerBound, b.LowerBound) + FVector2::Min(a.UpperBound, b.UpperBound));
 }
 
 Box2DCollisionInfo Box2DBody::GetCollisionInfo(const physics::Contact& contact) {
@@ -87,6 +100,7 @@ Box2DCollisionInfo Box2DBody::GetCollisionInfo(const physics::Contact& contact) 
     info.relativeVelocity = info.velocityA - info.velocityB;
     info.angularVelocityA = a->AngularVelocity;
     info.angularVelocityB = b->AngularVelocity;
+    if (contact.IsSensor() && contact.IsTouching()) info.contactPoint = MiddleOf(contact);
     if (contact.Manifold.PointCount == 0) return info;
     info.normalImpulse = contact.Manifold.Points[0].NormalImpulse;
     info.tangentImpulse = contact.Manifold.Points[0].TangentImpulse;

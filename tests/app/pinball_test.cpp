@@ -84,11 +84,11 @@ TEST(PinballGame, IsLostAndWonByAFinger) {
   player.Frames(100);
   EXPECT_EQ(
       player.Shoot({0.1f, 0}),
-      "BallFired(4) BallFired(3) Hit(0,1) BallFired(2) Hit(0,1) BallFired(1) Hit(0,1) BallFired(0) Kill(0,1) Hit(0,1) "
+      "BallFired(4) BallFired(3) BallFired(2) Hit(0,1) BallFired(1) Hit(0,1) BallFired(0) Hit(0,1) Kill(0,1) Hit(0,1) "
       "BallLost(4) BallLost(3) BallLost(2) BallLost(1) BallLost(0) RoundEnd(1) WaveCleared(1)");
   EXPECT_EQ(player.Shoot({-1.2f, 0}),
-            "BallFired(4) BallFired(3) BallFired(2) Hit(1,1) BallFired(1) Hit(1,1) PropHit(1,1) PropCollected(1,1) "
-            "BallFired(0) "
+            "BallFired(4) BallFired(3) BallFired(2) Hit(1,1) BallFired(1) Hit(1,1) BallFired(0) PropHit(1,1) "
+            "PropCollected(1,1) "
             "Kill(1,1) Hit(1,1) Hit(2,1) Hit(2,1) Hit(2,1) BallLost(4) BallLost(3) BallLost(2) BallLost(1) BallLost(0) "
             "RoundEnd(2)");
   EXPECT_EQ(player.Shoot({-0.8f, 0}),

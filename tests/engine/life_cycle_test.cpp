@@ -62,9 +62,10 @@ TEST_F(LifeCycle, CreationWaitsForTheFirstActivation) {
   GameObject& child = GameObject::Create("child", &parent.GetTransform());
   Add(child);
   game.Frames(2);
-  GameObject::Destroy(&GameObject::Instantiate(child, &parent.GetTransform()));  // never lived: no last hooks
-  game.Frames(1);
   EXPECT_EQ(Taken(), Events{});
+  GameObject::Destroy(&Add(GameObject::Create("unseen", &parent.GetTransform()), "unseen ").Owner());
+  game.Frames(1);
+  EXPECT_EQ(Taken(), Events{"unseen destroy"}) << "it may have begun something";
   parent.SetActive(true);
   parent.SetActive(false);
   parent.SetActive(true);

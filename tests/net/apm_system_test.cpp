@@ -1,6 +1,7 @@
 // Reports as the service receives them.
 #include "net/apm_system.h"
 
+#include "core/coroutine_helper.h"
 #include "engine/web/http.h"
 #include "net/host_lookup.h"
 #include "net/net_game.h"
@@ -98,6 +99,32 @@ TEST(ApmSystem, ForwardsTheLogWithinLimits) {
   EXPECT_EQ(all.front(), "5000&code_msg=+%5BERROR%5D%3A+a%0A");
   EXPECT_EQ(all.back(), "5001&code_msg=+%5BWARNING%5D%3A+timeout");
   GameLogger::UnRegisterLogMsgCallBack(&ApmSystem::SendLog);
+}
+
+// Also when another logs in before they have left, or the scripts begin anew.
+TEST(ApmSystem, ReportsErrorsAsThePlayerTheyHappenedTo) {
+  ReportingGame game;
+  core::GameLogger::RegisterLogMsgCallBack(&ApmSystem::SendLog);
+  game.player.parts.Get<net::HostLookup>().resolve = [](const std::string&) { return std::vector<net::IpAddress>(); };
+  game.Run("Apm.SetServerID(1) Apm.SetUID('ann') Apm.SetRoleName('a') Apm.SetGeo('NL')");
+  const auto fail = [](int count) {
+    for (int i = 0; i < count; ++i) core::GameLogger::Error("error {0}", i);
+  };
+  fail(12);  // two of them wait for a second each
+  ApmSystem::SendAP(1001, "url=https://cdn.example/a");
+  game.Run("Apm.Send('https://cdn.example/b', 5, 'x')");
+  game.Run("Apm.SetServerID(2) Apm.SetUID('bob') Apm.SetRoleName('b') Apm.SetGeo('BE')");
+  game.Frames(2);
+  core::CoroutineHelper::ReleaseInstance();
+  ASSERT_EQ(game.Reports(12).size(), 12u);
+  game.RunFor(3);
+  const auto reports = game.Reports(14);
+  ASSERT_EQ(reports.size(), 14u);
+  for (const auto& report : reports) {
+    EXPECT_TRUE(report.body.starts_with("server_id=1&uid=ann&")) << report.body;
+    EXPECT_NE(report.body.find("&channel=a&geo=NL&"), std::string::npos) << report.body;
+  }
+  core::GameLogger::UnRegisterLogMsgCallBack(&ApmSystem::SendLog);
 }
 
 TEST(ApmSystem, TellsWhereADownloadWent) {

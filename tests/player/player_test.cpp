@@ -233,6 +233,34 @@ TEST_F(PlayerProgram, PublishesNoCodeThatPlayersRefuse) {
   EXPECT_EQ(sound.exitCode, 0) << sound.output;
 }
 
+TEST_F(PlayerProgram, PublishesNoCodeWithAnotherKeyThanPlayersHave) {
+  Launcher("return {start = function() print('hello') end}");
+  const std::string code = game + "/assets/Vesk/Code/Brelmont.so", own = (folder.path / "own").string(), other = (folder.path / "other").string();
+  const auto publish = [&](const std::string& text, const std::string& signer, const std::string& options) {
+    Write("assets/Vesk/Code/Brelmont.so", text);
+    Execute("openssl", "pkeyutl -sign -rawin -inkey " + signer + ".private -in " + code + " -out " + game + "/assets/Vesk/Code/Brelmont.signature.bin");
+    return Execute(PUBLISH, game + " " + (folder.path / "site").string() + " --url http://a.com" + options);
+  };
+  for (const std::string& key : {own, other}) {
+    Execute("openssl", "genpkey -algorithm ed25519 -out " + key + ".private");
+    Execute("openssl", "pkey -in " + key + ".private -pubout -out " + key);
+  }
+  EXPECT_EQ(publish("one", own, " --code-key " + own).exitCode, 0);
+  struct { const char* text; std::string signer, options; const char* refusal; } const cases[] = {
+      {"two", other, "", "--code-key is missing"},
+      {"two", other, " --code-key " + own, "no signature of that key"},
+      {"two", other, " --code-key " + other, "the last release has another --code-key"},
+      {"one", own, "", nullptr},  // as before
+      {"two", own, " --code-key " + own, nullptr},
+      {"three", other, " --target new --code-key " + other, nullptr},
+  };
+  for (const auto& [text, signer, options, refusal] : cases) {
+    const auto outcome = publish(text, signer, options);
+    EXPECT_EQ(outcome.exitCode, refusal ? 1 : 0) << text << options << outcome.output;
+    if (refusal) { EXPECT_NE(outcome.output.find(refusal), std::string::npos) << outcome.output; }
+  }
+}
+
 TEST_F(PlayerProgram, PublishesNoUpdateThatLocksPlayersOut) {
   const auto publish = [&](const std::string& options) {
     return Execute(PUBLISH, game + " " + (folder.path / "site").string() + " --url http://a.com" + options).exitCode;

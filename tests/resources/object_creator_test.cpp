@@ -1,6 +1,9 @@
 // Pools, budgeted instantiation, and both together.
 #include "resources/object_creator.h"
 
+#include "engine/graphics/renderer.h"
+#include "engine/scene/held.h"
+#include "engine/ui/canvas.h"
 #include "resources/managed_game.h"
 
 using namespace resources;
@@ -77,8 +80,12 @@ TEST(ObjectPools, HandOutInstancesAsTheirPrefabHasThem) {
   writer.Prefab("main", [](GameObject& row) {
     row.GetTransform().localScale = {2, 2, 2};
     row.GetTransform().localPosition = {1, 2, 3};
+    row.AddComponent<engine::CanvasGroup>();
     for (const char* name : {"star", "star", "mark"})
       GameObject::Create(name, &row.GetTransform()).SetActive(name[0] == 's');
+    GameObject::Create("number", &row.GetTransform()).AddComponent<engine::Canvas>([](engine::Canvas& made) {
+      made.renderMode = engine::CanvasMode::World;
+    }).GetTransform().localScale = {0.01f, 0.01f, 0.01f};
   });
   game.Write(game.InPackage("ui/row.ab"), writer.Bytes());
   GameObject* prefab = nullptr;
@@ -89,8 +96,8 @@ TEST(ObjectPools, HandOutInstancesAsTheirPrefabHasThem) {
     std::string all;
     root.Visit([&](const GameObject& object) {
       const engine::Transform& place = object.GetTransform();
-      all += core::Format("{0} {1} {2} {3};", object.ActiveSelf(), place.localPosition.x, place.localScale.x,
-                          place.localRotation.z);
+      all += core::Format("{0} {1} {2} {3} {4};", object.Name(), object.ActiveSelf(), place.localPosition.x,
+                          place.localScale.x, place.localRotation.z);
     });
     return all;
   };
@@ -98,6 +105,11 @@ TEST(ObjectPools, HandOutInstancesAsTheirPrefabHasThem) {
   const std::string fresh = look(row);
   const auto pool = ObjectPoolManager::GetInstance().GetPool("ui/row");
   row.GetTransform().localScale = {};
+  row.GetComponent<engine::CanvasGroup>()->alpha = 0;
+  row.GetTransform().GetChild(2)->SetSiblingIndex(0);
+  engine::Held<&engine::SpriteRenderer::color> burning;  // by somebody else
+  auto& picture = row.AddComponent<engine::SpriteRenderer>();
+  burning.Show(picture, {1, 0, 0, 1});
   for (int i = 0; i < 3; ++i) {
     GameObject& part = row.GetTransform().GetChild(i)->Owner();
     part.SetActive(!part.ActiveSelf());
@@ -106,7 +118,26 @@ TEST(ObjectPools, HandOutInstancesAsTheirPrefabHasThem) {
   row.SetActive(false);
   for (int i = 0; i < 2; ++i) ASSERT_TRUE(pool->PushGameObject(&row, "ui/row"));  // closed twice
   ASSERT_EQ(pool->PopGameObject(), &row);
+  row.SetName("main(Clone)");
   EXPECT_EQ(look(row), fresh);
+  EXPECT_EQ(row.GetComponent<engine::CanvasGroup>()->alpha, 1);
+  EXPECT_EQ(picture.color, (engine::Color{1, 1, 1, 1}));
+  EXPECT_FALSE(burning);
+  EXPECT_EQ(pool->PopGameObject(), nullptr);
+}
+
+// Who hears that it is hidden puts it away, too.
+TEST_F(InstancesTest, APoolTakesNobodyTwice) {
+  struct Closer : engine::Component {
+    std::function<void()> close;
+    void OnDisable() override { std::exchange(close, [] {})(); }
+  };
+  GameObject& spark = GameObject::Instantiate(*prefab);
+  const auto pool = pools.GetPool("fx/spark");
+  spark.AddComponent<Closer>().close = [&] { pool->PushGameObject(&spark, "fx/spark"); };
+  EXPECT_TRUE(pool->PushGameObject(&spark, "fx/spark"));
+  EXPECT_EQ(Count(), 1);
+  EXPECT_EQ(pool->PopGameObject(), &spark);
   EXPECT_EQ(pool->PopGameObject(), nullptr);
 }
 

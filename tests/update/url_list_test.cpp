@@ -78,6 +78,18 @@ TEST(UrlList, FollowsTheServerConfiguration) {
   EXPECT_FALSE(UrlList::FromJson("[]"));
 }
 
+// Networks that ask for a login answer everything with words of theirs.
+TEST(UrlList, KnowsAConfigurationFromAPage) {
+  LoggedGame game;
+  for (const char* text : {"", "\r\n", "default green", "\xEF\xBB\xBF" "1.2.3 blue\r\n", "#1.0.0-1.9.9 green\n", "useBackup a.com|b.com",
+                           "default  green\n1.2.3 blue\n"})  // one mistake locks nobody out
+    EXPECT_TRUE(UrlList::IsConfig(text)) << text;
+  for (const char* text : {"<html>Log in</html>", "Login required", "Please log in\nto continue", R"({"error": "login"})", "{}",
+                           "404 page not found", "511 Unauthorized", "# Welcome"})
+    EXPECT_FALSE(UrlList::IsConfig(text)) << text;
+  EXPECT_EQ(game.console.Errors(), std::vector<std::string>());
+}
+
 TEST(UrlList, NeverLeavesASecureServerForAnother) {
   LoggedGame game;
   UrlList urls;

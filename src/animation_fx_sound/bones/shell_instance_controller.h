@@ -62,7 +62,7 @@ class ShellInstanceController : public engine::Component {
   void Swing();
 
   bool _isInit = false;
-  engine::Held<&engine::GameObject::ActiveSelf, &engine::GameObject::Switch> _hidden;  // the model: its fur shows alone
+  engine::Held<&engine::GameObject::ActiveSelf, &engine::GameObject::SetActive> _hidden;  // the model: its fur shows alone
   engine::Ref<engine::MeshRenderer> _originMR;
   engine::Ref<engine::MeshFilter> _originMF;
   engine::Ref<engine::SkinnedMeshRenderer> _originSMR;

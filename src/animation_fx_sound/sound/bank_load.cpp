@@ -6,8 +6,6 @@
 #include "engine/audio/audio.h"
 #include "engine/parts.h"
 #include "engine/web/local_request.h"
-#include "resources/bundles/res_download_helper.h"
-#include "resources/bundles/res_manager_config.h"
 #include "resources/bundles/store_download.h"
 #include "update/game/game_version_mgr.h"
 
@@ -43,10 +41,8 @@ Routine Fetch(std::string path, std::string file) {
   int32_t svn;
   const bool isOffered = versions.GetServerResVV(path, md5, svn);
   if (isOffered && !FileUtils::IsFileExists(file)) {
-    const std::string url = resources::ResManagerConfig::GetResUrl(path);
     bool isThere;
-    auto download =
-        StoreDownload::Fetch(path, md5, resources::ResDownloadHelper::CreateURDownloadUrl(url, md5, svn), isThere);
+    auto download = StoreDownload::Fetch(path, md5, svn, isThere);
     co_await std::move(download);
   }
   if (!isLocal && !isOffered) GameLogger::Warning("[FMOD] LoadBank. not have {0} res.", path);

@@ -49,10 +49,10 @@ bool ScreenPointToLocalPointInRectangleEx(const RectTransform& rect, const RectT
 }
 
 void GetMousePosition(const lua::Table& ret) {
-  const Vector3 position = engine::Part<engine::Input>().mousePosition;
+  const Vector2 position = engine::Part<engine::Input>().PrimaryPointer().position;
   ret.Set("x", position.x);
   ret.Set("y", position.y);
-  ret.Set("z", position.z);
+  ret.Set("z", 0.0f);
 }
 
 }  // namespace

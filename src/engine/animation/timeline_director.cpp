@@ -127,8 +127,13 @@ void TimelineDirector::Evaluate() {
   }
   if (_graph) _graph->Evaluate(0);
   for (const auto& [target, isOn] : switches) {
-    if (auto* const object = dynamic_cast<GameObject*>(target.Target())) object->Switch(isOn);
-    else if (auto* const component = dynamic_cast<Component*>(target.Target())) component->SetEnabled(isOn);
+    if (auto* const object = dynamic_cast<GameObject*>(target.Target())) {
+      const Hold::Writing writing(&object->ActiveSelf());
+      object->SetActive(isOn);
+    } else if (auto* const component = dynamic_cast<Component*>(target.Target())) {
+      const Hold::Writing writing(&component->Enabled());
+      component->SetEnabled(isOn);
+    }
   }
 }
 

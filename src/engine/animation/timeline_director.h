@@ -85,7 +85,7 @@ class TimelineDirector : public Component {
   Ref<PlayableGraph> _graph;  // from the first clip that it shows until it stops
   std::vector<std::pair<Ref<Animator>, Ref<MixerPlayable>>> _mixers;
   // What activation tracks have switched since it began.
-  std::vector<Held<&GameObject::ActiveSelf, &GameObject::Switch>> _objects;
+  std::vector<Held<&GameObject::ActiveSelf, &GameObject::SetActive>> _objects;
   std::vector<Held<&Component::Enabled, &Component::SetEnabled>> _components;
 };
 

@@ -32,7 +32,7 @@ struct Touch {
 struct Pointer {
   Vector2 position;  // pixels, from the lower left corner; without a finger or mouse button the last one
   bool isHeld = false;
-  bool wentDown = false, wentUp = false;  // in this frame only
+  bool wentDown = false, wentUp = false;  // in this frame only; one that the phone takes away doesn't go up
 };
 
 class Input {
@@ -65,7 +65,7 @@ class Input {
     const Touch* finger = isHeld || wentUp ? nullptr : FirstFinger();
     if (!finger) return {{mousePosition.x, mousePosition.y}, isHeld, WentDown(Key::MouseLeft), wentUp};
     const bool hasLeft = finger->phase >= TouchPhase::Ended;
-    return {finger->position, !hasLeft, finger->phase == TouchPhase::Began, hasLeft};
+    return {finger->position, !hasLeft, finger->phase == TouchPhase::Began, finger->phase == TouchPhase::Ended};
   }
 
   // Player only.

@@ -23,7 +23,8 @@ enum Hook : unsigned {
   HookFrame = 16,
   HookAnimate = 32,
   HookLateFrame = 64,
-  HookDisable = 128
+  HookDisable = 128,
+  HookAdded = 256
 };
 
 struct ComponentType {
@@ -60,7 +61,8 @@ struct ComponentType {
         (Overrides(&T::OnShown) ? HookShown : 0u) | (Overrides(&T::OnEnable) ? HookEnable : 0u) |
             (Overrides(&T::OnStart) ? HookStart : 0u) | (Overrides(&T::OnFixedStep) ? HookFixedStep : 0u) |
             (Overrides(&T::OnFrame) ? HookFrame : 0u) | (Overrides(&T::OnAnimate) ? HookAnimate : 0u) |
-            (Overrides(&T::OnLateFrame) ? HookLateFrame : 0u) | (Overrides(&T::OnDisable) ? HookDisable : 0u),
+            (Overrides(&T::OnLateFrame) ? HookLateFrame : 0u) | (Overrides(&T::OnDisable) ? HookDisable : 0u) |
+            (Overrides(&T::OnAdded) ? HookAdded : 0u),
         [] { return std::unique_ptr<Component>(std::make_unique<T>()); },
         [](const Component& from, Component& to, const CopyMap& map) {
           if constexpr (fields::Listed<T>) {

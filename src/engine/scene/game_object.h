@@ -91,8 +91,6 @@ class GameObject : public NamedObject {
   const bool& ActiveSelf() const { return _activeSelf; }
   bool ActiveInHierarchy() const { return _activeInHierarchy; }
   void SetActive(bool active);
-  // The same for a while, by whoever holds it.
-  void Switch(bool active);
 
   int Layer() const { return _layer; }
   void SetLayer(int layer) { _layer = int8_t(layer & 31); }

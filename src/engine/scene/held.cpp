@@ -67,9 +67,10 @@ void Hold::LetGoOf(const Object& object, const void* field) {
 }
 
 void Hold::Wrote(const Object& object, const void* field) {
-  const Holds* const holds = object.GetHolds();
-  for (Hold* hold = holds ? holds->newest : nullptr; hold; hold = hold->_next)
-    if (hold->_field == field) hold->TakeAsRest();
+  const Holds* const holds = Writing::written == field ? nullptr : object.GetHolds();
+  Hold* newest = holds ? holds->newest : nullptr;
+  while (newest && newest->_field != field) newest = newest->_next;
+  if (newest && !newest->isCaught) newest->TakeAsRest();
 }
 
 }  // namespace engine

@@ -55,8 +55,16 @@ class Hold {
   static void GiveRests(const Object& from, Object& copy, const CopyMap& map);
   // All of it, or one field.
   static void LetGoOf(const Object& object, const void* field = nullptr);
-  // Somebody else has written this field, and means it though nothing changed: a hat is taken off while a clip hides it.
+  // For setters: it has been written, and is meant though nothing changed, as when a hat is taken off while a clip hides
+  // it. What a holder writes himself doesn't count.
   static void Wrote(const Object& object, const void* field);
+  struct Writing {
+    explicit Writing(const void* field) : before(std::exchange(written, field)) {}
+    ~Writing() { written = before; }
+    Writing(const Writing&) = delete;
+    const void* const before;
+    static inline const void* written = nullptr;
+  };
 
  protected:
   virtual void GiveRest(Object& copy, const CopyMap& map) const = 0;
@@ -72,6 +80,7 @@ class Hold {
   Hold* Older() const { return _next; }
   const char* Field() const { return _field; }
   size_t Size() const { return _size; }
+  bool isCaught = false;  // somebody writes it for this one
 
  private:
   friend class Holds;
@@ -223,8 +232,10 @@ class Held : public HoldOf<typename held::Kept<typename held::Reader<decltype(Ge
   void Catch(Owner& owner) {
     _movedBefore = this->Moved();
     Take(owner, std::invoke(Get, owner));
+    this->isCaught = true;
   }
   void Follow() {
+    this->isCaught = false;
     if (!*this) return;
     this->KnowChanges(std::invoke(Get, *_owner), _movedBefore);
     _movedBefore = this->Moved();
@@ -255,6 +266,7 @@ class Held : public HoldOf<typename held::Kept<typename held::Reader<decltype(Ge
     else return &held::address<Get>;
   }
   static void Write(Owner& owner, const Value& value) {
+    const Hold::Writing writing(FieldOf(owner));
     if constexpr (std::is_member_object_pointer_v<decltype(Set)>) owner.*Set = value;
     else if constexpr (std::is_invocable_v<decltype(Set), Owner&, const Value&>) std::invoke(Set, owner, value);
     else std::invoke(Set, owner, value.Get());

@@ -75,6 +75,7 @@ class Graphic : public UiComponent {
   // Whether a finger at that point, which lies inside its rectangle, reaches it.
   bool Raycast(Vector2 screenPoint, const Camera* eventCamera) const;
 
+  void OnAdded() override { StandOnRect(); }
   void OnEnable() override;
   void OnDisable() override;
   void OnRectChanged() override { SetVerticesDirty(); }
@@ -114,6 +115,6 @@ class Graphic : public UiComponent {
 };
 
 // Round the rectangle from its lower left corner: up, right, down.
-std::array<UiVertex, 4> CornersOf(const Rect& rect, const Rect& uv, Color32 color);
+std::array<UiPoint, 4> CornersOf(const Rect& rect, const Rect& uv, Color32 color);
 
 }  // namespace engine

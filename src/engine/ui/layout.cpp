@@ -88,11 +88,6 @@ void MarkLayoutForRebuild(RectTransform* rect) {
   if (root != rect || HasController(*rect, false)) UiUpdates::Instance().AddLayout(*root);
 }
 
-void LayoutGroup::OnEnable() {
-  if (!GetRect()) Owner().AddComponent<RectTransform>();
-  MarkLayoutForRebuild(GetRect());
-}
-
 std::vector<RectTransform*> LayoutGroup::Children() const {
   std::vector<RectTransform*> children;
   const Transform& node = GetTransform();

@@ -83,7 +83,8 @@ class LayoutGroup : public UiComponent, public LayoutSource, public LayoutContro
   float MinSize(Axis axis) const override { return _sizes[int(axis)].min; }
   float PreferredSize(Axis axis) const override { return _sizes[int(axis)].preferred; }
 
-  void OnEnable() override;
+  void OnAdded() override { StandOnRect(); }
+  void OnEnable() override { MarkLayoutForRebuild(GetRect()); }
   void OnDisable() override { MarkLayoutForRebuild(GetRect()); }
   void OnFieldsChanged() override { MarkLayoutForRebuild(GetRect()); }
 

@@ -11,8 +11,7 @@ void RawImage::SetUvRect(const Rect& shares) {
 }
 
 void RawImage::SetSize(Vector2 size) {
-  RectTransform* rect = GetRect();
-  (rect ? *rect : Owner().AddComponent<RectTransform>()).SetSizeDelta(size);
+  if (RectTransform* rect = GetRect()) rect->SetSizeDelta(size);
 }
 
 void RawImage::OnPopulateMesh(VertexBuilder& mesh) {

@@ -22,6 +22,9 @@ static Rect RectOf(Transform* transform) {
 }
 
 RectTransform* UiComponent::GetRect() const { return AsRect(&GetTransform()); }
+void UiComponent::StandOnRect() {
+  if (!GetRect()) Owner().AddComponent<RectTransform>();
+}
 
 Vector2 RectTransform::AnchorIn(const Rect& parent) const {
   const Vector2 share = _anchorMin + Multiply(_anchorMax - _anchorMin, _pivot);

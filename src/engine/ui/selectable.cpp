@@ -25,6 +25,12 @@ bool Selectable::MayPress(const PointerEventData& event) const {
   return event.button == PointerButton::Left && IsActiveAndEnabled() && IsInteractable();
 }
 
+bool Selectable::Follows(const PointerEventData& event) {
+  if (!MayPress(event)) return false;
+  if (!_finger) _finger = &event;
+  return _finger == &event;
+}
+
 void Selectable::Select() {
   if (EventSystem* system = EventSystem::Current()) system->SetSelectedGameObject(&Owner());
 }
@@ -32,12 +38,12 @@ void Selectable::Select() {
 void Selectable::OnPointerDown(PointerEventData& event) {
   if (event.button != PointerButton::Left) return;
   if (IsInteractable()) Select();
-  _isDown = true;
+  _finger = &event;
   Show(false);
 }
 void Selectable::OnPointerUp(PointerEventData& event) {
   if (event.button != PointerButton::Left) return;
-  _isDown = false;
+  if (_finger == &event) _finger = nullptr;
   Show(false);
 }
 void Selectable::OnPointerEnter(PointerEventData&) {
@@ -58,7 +64,8 @@ void Selectable::OnDeselect() {
 }
 
 void Selectable::OnEnable() {
-  _isInside = _isDown = _isSelected = false;
+  _isInside = _isSelected = false;
+  _finger = nullptr;
   Show(true);
 }
 void Selectable::OnDisable() {
@@ -87,7 +94,7 @@ void Selectable::Show(bool atOnce) {
   _shownOn = element;
   enum State { Normal, Highlighted, Pressed, Selected, Disabled };
   const State state = !IsInteractable() ? Disabled
-                      : _isDown         ? Pressed
+                      : _finger         ? Pressed
                       : _isSelected     ? Selected
                       : _isInside       ? Highlighted
                                         : Normal;

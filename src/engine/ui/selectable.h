@@ -71,13 +71,16 @@ class Selectable : public UiComponent,
  protected:
   // The first finger or the main button, on a control that can be used.
   bool MayPress(const PointerEventData& event) const;
+  // Of several fingers one moves it: the last that came, until it is lifted; then any other that still moves.
+  bool Follows(const PointerEventData& event);
   void Show(bool atOnce);
 
  private:
   // As it looks when nobody shows anything on it.
   void LetGo();
 
-  bool _interactable = true, _isInside = false, _isDown = false, _isSelected = false;
+  bool _interactable = true, _isInside = false, _isSelected = false;
+  Ref<PointerEventData> _finger;  // presses it
   Ref<Graphic> _shownOn;
   TweenPtr _fade;
 };

@@ -70,7 +70,7 @@ void Slider::OnPointerDown(PointerEventData& event) {
 }
 
 void Slider::OnDrag(PointerEventData& event) {
-  if (MayPress(event)) Follow(event);
+  if (Follows(event)) Follow(event);
 }
 
 void Slider::Follow(const PointerEventData& event) {

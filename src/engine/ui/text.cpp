@@ -83,9 +83,10 @@ Texture* Text::MainTexture() const {
 
 float Text::PreferredSize(Axis axis) const {
   const float scale = PixelsPerUnit();
-  if (axis == Axis::Horizontal) return _measure.PreferredWidth(_text, GetGenerationSettings({})) / scale;
+  if (axis == Axis::Horizontal) return TextGenerator::PreferredWidth(_text, GetGenerationSettings({})) / scale;
   const RectTransform* rect = GetRect();
-  return _measure.PreferredHeight(_text, GetGenerationSettings({rect ? rect->LocalRect().width : 0, 0})) / scale;
+  const float width = rect ? rect->LocalRect().width : 0;
+  return TextGenerator::PreferredHeight(_text, GetGenerationSettings({width, 0})) / scale;
 }
 
 void Text::UpdateGeometry() {
@@ -98,16 +99,7 @@ void Text::OnPopulateMesh(VertexBuilder& mesh) {
   if (!_font) return;
   const Rect& rect = GetRect()->LocalRect();
   _generator.Populate(_text, GetGenerationSettings({rect.width, rect.height}));
-  const auto& vertices = _generator.Vertices();
-  const float unitsPerPixel = 1 / PixelsPerUnit();
-  for (size_t i = 0; i + 4 < vertices.size(); i += 4) {  // without the end
-    std::array<UiVertex, 4> corners;
-    for (size_t k = 0; k < 4; ++k) {
-      corners[k] = vertices[i + k];
-      corners[k].position = corners[k].position * unitsPerPixel;
-    }
-    mesh.AddQuad(corners);
-  }
+  _generator.AddQuads(mesh, size_t(_generator.VisibleCharacterCount()), PixelsPerUnit());
 }
 
 }  // namespace engine

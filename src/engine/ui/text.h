@@ -71,7 +71,6 @@ class Text : public Graphic, public LayoutSource {
   std::string _text;
   Ref<Font> _font;
   TextGenerator _generator;
-  mutable TextGenerator _measure;
   int _fontSize = 14;
   FontStyle _fontStyle = FontStyle::Normal;
   float _lineSpacing = 1;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/ui/graphic.h"
 #include "engine/ui/rich_text.h"
 #include "engine/utf8.h"
 
@@ -16,7 +17,8 @@ bool IsIdeograph(char32_t c) { return c >= 0x2E80 && !(c >= 0xFB00 && c < 0xFF00
 constexpr float Tolerance = 0.25f;
 }  // namespace
 
-void TextGenerator::Read(std::string_view text, const TextGenerationSettings& settings, int fontSize) {
+std::vector<TextGenerator::Source> TextGenerator::Read(std::string_view text, const TextGenerationSettings& settings,
+                                                       int fontSize) {
   const std::u32string characters = DecodeUtf8(text);
   const auto pixels = [&](int size) {
     const float wanted = float(size) * settings.scaleFactor;
@@ -24,10 +26,11 @@ void TextGenerator::Read(std::string_view text, const TextGenerationSettings& se
   };
   Font& font = *settings.font;
   const int base = font.dynamic ? pixels(fontSize) : std::max(font.size, 1);
-  _source.assign(characters.size(), {.style = settings.fontStyle, .pixels = base, .color = ToColor32(settings.color)});
+  std::vector<Source> read(characters.size(),
+                           {.style = settings.fontStyle, .pixels = base, .color = ToColor32(settings.color)});
   if (settings.richText)
     ReadRichText(characters, [&](size_t i, const RichStyle& style) {
-      Source& source = _source[i];
+      Source& source = read[i];
       source.isTag = style.isTag;
       source.style = FontStyle(int(source.style) | (style.bold ? int(FontStyle::Bold) : 0) |
                                (style.italic ? int(FontStyle::Italic) : 0));
@@ -38,14 +41,16 @@ void TextGenerator::Read(std::string_view text, const TextGenerationSettings& se
       }
     });
   for (size_t i = 0; i < characters.size(); ++i) {
-    Source& source = _source[i];
+    Source& source = read[i];
     source.character = characters[i];
     if (!source.isTag && source.character >= ' ')
       source.advance = font.GetAdvance(source.character, source.pixels, source.style);
   }
+  return read;
 }
 
-std::vector<TextGenerator::Span> TextGenerator::Break(const TextGenerationSettings& settings) const {
+std::vector<TextGenerator::Span> TextGenerator::Break(const std::vector<Source>& text,
+                                                      const TextGenerationSettings& settings) {
   const bool wraps = settings.horizontalOverflow == HorizontalOverflow::Wrap;
   const float limit = settings.generationExtents.x + Tolerance;
   std::vector<Span> lines(1);
@@ -56,8 +61,8 @@ std::vector<TextGenerator::Span> TextGenerator::Break(const TextGenerationSettin
     lines.back().end = at;
     lines.push_back({.start = at});
   };
-  for (size_t i = 0; i < _source.size(); ++i) {
-    const Source& source = _source[i];
+  for (size_t i = 0; i < text.size(); ++i) {
+    const Source& source = text[i];
     if (source.isTag) continue;
     if (source.character == '\n') {
       endLine(i + 1);
@@ -83,13 +88,13 @@ std::vector<TextGenerator::Span> TextGenerator::Break(const TextGenerationSettin
     if (!isBlank) lines.back().width = pen;
     if (isBlank || IsIdeograph(source.character)) mayEnd(i + 1);
   }
-  lines.back().end = _source.size();
+  lines.back().end = text.size();
 
   for (Span& line : lines) {
     int pixels = 0;
     for (size_t i = line.start; i < line.end; ++i)
-      if (!_source[i].isTag) pixels = std::max(pixels, _source[i].pixels);
-    if (pixels == 0) pixels = _source.empty() ? 0 : _source[std::min(line.start, _source.size() - 1)].pixels;
+      if (!text[i].isTag) pixels = std::max(pixels, text[i].pixels);
+    if (pixels == 0) pixels = text.empty() ? 0 : text[std::min(line.start, text.size() - 1)].pixels;
     const FontLine metrics = settings.font->GetLine(pixels);
     line.ascent = metrics.ascent;
     line.height = metrics.height;
@@ -104,8 +109,7 @@ float TextGenerator::Height(const std::vector<Span>& lines, float spacing) {
 }
 
 bool TextGenerator::Fits(std::string_view text, const TextGenerationSettings& settings, int fontSize) {
-  Read(text, settings, fontSize);
-  const std::vector<Span> lines = Break(settings);
+  const std::vector<Span> lines = Break(Read(text, settings, fontSize), settings);
   return Height(lines, settings.lineSpacing) <= settings.generationExtents.y + Tolerance &&
          std::ranges::all_of(lines,
                              [&](const Span& line) { return line.width <= settings.generationExtents.x + Tolerance; });
@@ -116,7 +120,7 @@ void TextGenerator::Populate(std::string_view text, const TextGenerationSettings
   _text = text;
   _settings = settings;
   _isValid = true;
-  _vertices.clear();
+  _quads.clear();
   _characters.clear();
   _lines.clear();
   _fontSize = settings.fontSize;
@@ -131,18 +135,19 @@ void TextGenerator::Populate(std::string_view text, const TextGenerationSettings
     }
     _fontSize = low;
   }
-  Read(text, settings, _fontSize);
-  const std::vector<Span> lines = Break(settings);
+  const std::vector<Source> source = Read(text, settings, _fontSize);
+  const std::vector<Span> lines = Break(source, settings);
   // A glyph painted for the end of the text may move those of its beginning.
   for (int tries = 0, version = -1; tries < 3 && version != settings.font->TextureVersion(); ++tries) {
     version = settings.font->TextureVersion();
-    Build(lines, settings);
+    Build(source, lines, settings);
   }
   _isValid = true;  // the texture's notice may have come here, too
 }
 
-void TextGenerator::Build(const std::vector<Span>& lines, const TextGenerationSettings& settings) {
-  _vertices.clear();
+void TextGenerator::Build(const std::vector<Source>& text, const std::vector<Span>& lines,
+                          const TextGenerationSettings& settings) {
+  _quads.clear();
   _characters.clear();
   _lines.clear();
   Font& font = *settings.font;
@@ -162,26 +167,16 @@ void TextGenerator::Build(const std::vector<Span>& lines, const TextGenerationSe
   const float left = -settings.pivot.x * extents.x, boxTop = (1 - settings.pivot.y) * extents.y;
   float top = std::round(boxTop - (extents.y - height) * 0.5f * float(row));
 
+  const size_t count = lines[shown - 1].end + 1;
+  _characters.reserve(count);
+  _quads.reserve(count);
   Vector2 pen, low{INFINITY, INFINITY}, high{-INFINITY, -INFINITY};  // of what can be seen
-  const auto addQuad = [&](Rect box, Rect uv, Color32 color) {
-    UiVertex corner{.color = color};
-    const float right = box.x + box.width, boxTopEdge = box.y + box.height;
-    const auto add = [&](float x, float y, float u, float v) {
-      corner.position = {x, y, 0};
-      corner.uv0 = {u, v, 0, 0};
-      _vertices.push_back(corner);
-    };
-    add(box.x, boxTopEdge, uv.x, uv.y + uv.height);
-    add(right, boxTopEdge, uv.x + uv.width, uv.y + uv.height);
-    add(right, box.y, uv.x + uv.width, uv.y);
-    add(box.x, box.y, uv.x, uv.y);
-  };
   for (size_t l = 0; l < shown; ++l) {
     const Span& line = lines[l];
     pen = {std::round(left + (extents.x - line.width) * 0.5f * float(column)), top - line.ascent};
     _lines.push_back({int(line.start), int(line.height), top});
     for (size_t i = line.start; i < line.end; ++i) {
-      const Source& source = _source[i];
+      const Source& source = text[i];
       _characters.push_back({{pen.x, top}, source.advance});
       Glyph glyph;
       if (source.advance > 0) glyph = font.GetGlyph(source.character, source.pixels, source.style);
@@ -190,34 +185,45 @@ void TextGenerator::Build(const std::vector<Span>& lines, const TextGenerationSe
         low = {std::min(low.x, box.x), std::min(low.y, box.y)};
         high = {std::max(high.x, box.x + box.width), std::max(high.y, box.y + box.height)};
       }
-      addQuad(box, glyph.uv, source.color);
+      _quads.push_back({box, glyph.uv, source.color});
       pen.x += source.advance;
     }
     if (l + 1 < shown) top -= line.height * settings.lineSpacing;
   }
   _characters.push_back({{pen.x, top}, 0});
-  addQuad({pen.x, pen.y, 0, 0}, {}, ToColor32(settings.color));
+  _quads.push_back({{pen.x, pen.y, 0, 0}, {}, ToColor32(settings.color)});
 
   if (settings.alignByGeometry && low.x <= high.x) {
     const Vector2 move{left + (extents.x - (high.x - low.x)) * 0.5f * float(column) - low.x,
                        boxTop - (extents.y - (high.y - low.y)) * 0.5f * float(row) - high.y};
-    for (UiVertex& vertex : _vertices) vertex.position = vertex.position + Vector3{move.x, move.y, 0};
+    for (Quad& quad : _quads) {
+      quad.box.x += move.x;
+      quad.box.y += move.y;
+    }
+  }
+}
+
+void TextGenerator::AddQuads(VertexBuilder& mesh, size_t count, float pixelsPerUnit) const {
+  const float unit = 1 / pixelsPerUnit;
+  mesh.ReserveQuads(count);
+  for (const auto& [box, uv, color] : std::span(_quads).first(std::min(count, _quads.size()))) {
+    auto corners = CornersOf(box, uv, color);
+    for (UiPoint& corner : corners) corner.position = corner.position * unit;
+    mesh.AddQuad({corners[1], corners[2], corners[3], corners[0]});
   }
 }
 
 float TextGenerator::PreferredWidth(std::string_view text, TextGenerationSettings settings) {
   if (text.empty() || !settings.font) return 0;
   settings.horizontalOverflow = HorizontalOverflow::Overflow;
-  Read(text, settings, settings.fontSize);
   float width = 0;
-  for (const Span& line : Break(settings)) width = std::max(width, line.width);
+  for (const Span& line : Break(Read(text, settings, settings.fontSize), settings)) width = std::max(width, line.width);
   return width;
 }
 
 float TextGenerator::PreferredHeight(std::string_view text, TextGenerationSettings settings) {
   if (text.empty() || !settings.font) return 0;
-  Read(text, settings, settings.fontSize);
-  return Height(Break(settings), settings.lineSpacing);
+  return Height(Break(Read(text, settings, settings.fontSize), settings), settings.lineSpacing);
 }
 
 }  // namespace engine

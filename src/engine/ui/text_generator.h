@@ -52,14 +52,19 @@ class TextGenerator {
     int height = 0;
     float top = 0;
   };
+  struct Quad {
+    Rect box, uv;
+    Color32 color;
+  };
 
   // Does nothing when neither the text nor the settings are others than last time.
   void Populate(std::string_view text, const TextGenerationSettings& settings);
   // Something else has changed: the font's texture.
   void Invalidate() { _isValid = false; }
 
-  // Top left, top right, bottom right, bottom left.
-  const std::vector<UiVertex>& Vertices() const { return _vertices; }
+  const std::vector<Quad>& Quads() const { return _quads; }
+  // The first ones as a mesh, each clockwise from its top left corner.
+  void AddQuads(VertexBuilder& mesh, size_t count, float pixelsPerUnit) const;
   const std::vector<Character>& Characters() const { return _characters; }
   const std::vector<Line>& Lines() const { return _lines; }
   // Without the end entry.
@@ -68,8 +73,8 @@ class TextGenerator {
   int FontSize() const { return _fontSize; }
 
   // Of the text without a box, and in one as wide as the extents.
-  float PreferredWidth(std::string_view text, TextGenerationSettings settings);
-  float PreferredHeight(std::string_view text, TextGenerationSettings settings);
+  static float PreferredWidth(std::string_view text, TextGenerationSettings settings);
+  static float PreferredHeight(std::string_view text, TextGenerationSettings settings);
 
  private:
   struct Source {  // one character
@@ -85,18 +90,17 @@ class TextGenerator {
     float width = 0, ascent = 0, height = 0;
   };
 
-  void Read(std::string_view text, const TextGenerationSettings& settings, int fontSize);
-  std::vector<Span> Break(const TextGenerationSettings& settings) const;
+  static std::vector<Source> Read(std::string_view text, const TextGenerationSettings& settings, int fontSize);
+  static std::vector<Span> Break(const std::vector<Source>& text, const TextGenerationSettings& settings);
   static float Height(const std::vector<Span>& lines, float spacing);
-  bool Fits(std::string_view text, const TextGenerationSettings& settings, int fontSize);
-  void Build(const std::vector<Span>& lines, const TextGenerationSettings& settings);
+  static bool Fits(std::string_view text, const TextGenerationSettings& settings, int fontSize);
+  void Build(const std::vector<Source>& text, const std::vector<Span>& lines, const TextGenerationSettings& settings);
 
   std::string _text;
   TextGenerationSettings _settings;
   bool _isValid = false;
   int _fontSize = 0;
-  std::vector<Source> _source;
-  std::vector<UiVertex> _vertices;
+  std::vector<Quad> _quads;
   std::vector<Character> _characters;
   std::vector<Line> _lines;
 };

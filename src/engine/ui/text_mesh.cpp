@@ -45,13 +45,13 @@ const Mesh* TextMesh::GetMesh() {
 
   Geometry& shape = _mesh.Edit();
   shape = {};
-  const auto& vertices = _generator.Vertices();
-  for (size_t i = 0; i + 4 < vertices.size(); i += 4) {  // without the end
-    const UiVertex* const corner = &vertices[i];
+  VertexBuilder quads;
+  _generator.AddQuads(quads, size_t(_generator.VisibleCharacterCount()), 1 / unitsPerPixel);
+  for (size_t i = 0; i < quads.Points().size(); i += 4) {
+    const UiPoint* const corner = &quads.Points()[i];
     if (corner[0].position.x == corner[1].position.x) continue;  // blanks
-    const auto at = [&](int k) { return corner[k].position * unitsPerPixel; };
-    const auto uv = [&](int k) { return Vector2{corner[k].uv0.x, corner[k].uv0.y}; };
-    shape.AddQuad({at(0), at(1), at(2), at(3)}, {uv(0), uv(1), uv(2), uv(3)}, ToColor(corner->color));
+    shape.AddQuad({corner[0].position, corner[1].position, corner[2].position, corner[3].position},
+                  {corner[0].uv, corner[1].uv, corner[2].uv, corner[3].uv}, ToColor(corner->color));
   }
   _shown = text;
   _settings = settings;

@@ -23,6 +23,14 @@ void ToggleGroup::SetAllTogglesOff() {
     if (toggle) toggle->Switch(false, true);
 }
 
+void ToggleGroup::Fill() {
+  if (!_isVacant) return;
+  const auto next = std::ranges::find_if(_toggles, [](const auto& toggle) { return toggle && IsSeen(*toggle); });
+  if (next == _toggles.end()) return;
+  _isVacant = false;
+  if (!AnyTogglesOn()) next->Get()->Switch(true, true);
+}
+
 void Toggle::SetIsOn(bool isOn, bool tell) {
   if (isOn || !_group || _group->allowSwitchOff || !IsActiveAndEnabled() || _group->ActiveToggle(this))
     Switch(isOn, tell);
@@ -52,6 +60,18 @@ void Toggle::Join() {
   if (!_group) return;
   std::erase_if(_group->_toggles, [](const auto& toggle) { return !toggle; });
   _group->_toggles.emplace_back(this);
+}
+
+void Toggle::Leave() {
+  if (!_joined) return;
+  std::erase(_joined->_toggles, this);
+  _joined->_isVacant |= _isOn && !_joined->allowSwitchOff;
+  _joined = nullptr;
+}
+void Toggle::OnDestroy() {
+  const Ref<ToggleGroup> group = _joined;
+  Leave();
+  if (group) group->Fill();
 }
 
 void Toggle::ShowMark() {

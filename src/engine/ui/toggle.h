@@ -18,10 +18,15 @@ class ToggleGroup : public UiComponent {
   Toggle* ActiveToggle() const { return ActiveToggle(nullptr); }
   void SetAllTogglesOff();
 
+  void OnFrame() override { Fill(); }
+
  private:
   friend class Toggle;
   Toggle* ActiveToggle(const Toggle* besides) const;
+  // When the one that was on has gone, the first that is seen takes its place, unless a script has chosen.
+  void Fill();
   std::vector<Ref<Toggle>> _toggles;  // hidden ones, too: they may be chosen
+  bool _isVacant = false;
 };
 
 class Toggle : public Selectable, public PointerClickHandler {
@@ -41,11 +46,14 @@ class Toggle : public Selectable, public PointerClickHandler {
 
   void OnPointerClick(PointerEventData& event) override;
   void OnEnable() override;
+  void OnDestroy() override;
+  void OnPooled() override { Leave(); }
   void OnFieldsChanged() override;
 
  private:
   friend class ToggleGroup;
   void Join();
+  void Leave();
   // Whatever its group says.
   void Switch(bool isOn, bool tell);
   void ShowMark();

@@ -14,6 +14,10 @@ class UiComponent : public Component {
 
   // Null on an object that has a plain transform.
   RectTransform* GetRect() const;
+
+ protected:
+  // For the hook `OnAdded` of those that need one.
+  void StandOnRect();
 };
 
 }  // namespace engine

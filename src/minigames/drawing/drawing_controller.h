@@ -96,6 +96,7 @@ class DrawingController : public engine::Component {
   void OnCopy(engine::Traces& traces) const override;
   void OnStart() override;
   void OnFrame() override;
+  void OnDisable() override { EndDrawing(); }
   void OnDestroy() override;
 
  private:

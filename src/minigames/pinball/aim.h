@@ -29,7 +29,6 @@ class PinBallAim {
   // Until the finger aims again.
   void Drop();
   void OnCopy(engine::Traces& traces) const { traces.Made(_trajectoryDotsRoot.Get()); }
-  void CancelSprite() { _sprite.Cancel(); }
 
   bool HasValidAim() const { return _hasValidAim; }
   engine::Vector2 Impulse() const { return _aimDir * _aimForce; }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/player.h"
 #include "minigames/pinball/pin_ball_game_controller.h"
 #include "ui/toolbox/ugui_tools.h"
 
@@ -70,7 +71,7 @@ void PinBallRack::Clear() {
   _recoveringBalls.clear();
   _pausedBallStates.clear();
   _pendingExtraBalls.clear();
-  _launching = false;
+  _launch = {};
 }
 
 void PinBallRack::ParkBalls() {
@@ -79,7 +80,7 @@ void PinBallRack::ParkBalls() {
     for (const BallData& data : extra) CreateBall(*original, data);
   std::erase_if(_balls, IsGone);
   _recoveringBalls.clear();
-  _launching = false;
+  _launch = {};
   _parkedBalls = _balls;
   for (const Ball& ball : _balls) {
     ball->isReturned = false;
@@ -104,28 +105,32 @@ void PinBallRack::RefreshParkedBallDisplay() {
   }
 }
 
-engine::Routine PinBallRack::LaunchSequence(Vector3 start, Vector2 impulse) {
-  _launching = true;
-  std::vector<Ball> queue = _parkedBalls;  // balls come back while others still wait
-  std::erase_if(queue, [](const Ball& ball) { return ball && ball->isReturned; });
-  for (size_t i = queue.size(); i-- > 0;) {
-    while (_game.IsPaused()) co_await engine::NextFrame{};
-    if (PinBallGameBall* ball = queue[i].Get()) {
+void PinBallRack::LaunchSequence(Vector3 start, Vector2 impulse) {
+  _launch = {start, impulse, _parkedBalls};  // balls come back while others still wait
+  FireDueBalls();
+}
+
+// Each in the step that is nearest to its time.
+void PinBallRack::FireDueBalls() {
+  const float halfStep = engine::Player::Current().clock.fixedDeltaTime / 2;
+  while (IsLaunching() && _launch.wait < halfStep && !_game.IsPaused()) {
+    const Ball next = _launch.queue.back();
+    _launch.queue.pop_back();
+    _launch.wait += std::max(0.0f, _game.launchInterval);
+    if (PinBallGameBall* ball = next.Get()) {
       std::erase(_parkedBalls, ball);
       RefreshParkedBallDisplay();
       ball->SetGray(false);
       ball->SetDisplayVisible(true);
       ball->SetTrailEnabled(true);
-      ball->GetTransform().localPosition = start;
+      ball->GetTransform().localPosition = _launch.start;
       ball->Halt(true);
       ball->SetCollisionEnabled(true);
       ball->PrepareForLaunch(_game.gravityScale);
-      ball->Fire(impulse);
+      ball->Fire(_launch.impulse);
     }
-    if (!_game.Tell(_game.onBallFired, int32_t(i))) co_return;
-    if (_game.launchInterval > 0) co_await engine::Seconds{_game.launchInterval};
+    if (!_game.Tell(_game.onBallFired, int32_t(_launch.queue.size()))) return;
   }
-  _launching = false;
 }
 
 int PinBallRack::CountOut() const {
@@ -134,7 +139,9 @@ int PinBallRack::CountOut() const {
 
 void PinBallRack::Update(float seconds, bool isTimeOver) {
   const int stage = _game.Stage();
-  UpdateRecoveringBalls(seconds);
+  FireDueBalls();
+  _launch.wait -= seconds;
+  if (_game.Stage() == stage) UpdateRecoveringBalls(seconds);
   for (size_t i = 0; _game.Stage() == stage && i < _balls.size(); ++i) {
     PinBallGameBall* ball = _balls[i].Get();
     if (!ball || ball->isReturned || IsRecoveringBall(*ball)) continue;

@@ -20,10 +20,10 @@ class PinBallRack {
 
   // All into the rack, new ones too.
   void ParkBalls();
-  // Fires them one after another; for the board to host.
-  engine::Routine LaunchSequence(engine::Vector3 start, engine::Vector2 impulse);
-  // A frame of the shooting: moves those on their way back, and ends the flight of those that left the field, lie still
-  // or take too long.
+  // Fires them one after another, the first one now.
+  void LaunchSequence(engine::Vector3 start, engine::Vector2 impulse);
+  // A step of the shooting: fires the next, moves those on their way back, and ends the flight of those that left the
+  // field, lie still or take too long.
   void Update(float seconds, bool isTimeOver);
   void BeginBallRecovery(PinBallGameBall* ball);
 
@@ -33,7 +33,7 @@ class PinBallRack {
 
   int Count() const { return int(_balls.size()); }
   int CountOut() const;  // those that aren't back yet
-  bool IsLaunching() const { return _launching; }
+  bool IsLaunching() const { return !_launch.queue.empty(); }
   float BallRadius() const { return _ballRadiusLocal; }  // in units of the field
 
  private:
@@ -43,6 +43,12 @@ class PinBallRack {
     size_t waypointIndex;
     engine::Vector2 localVelocity = {};
     bool pendingFinalize = false;
+  };
+  struct Launch {
+    engine::Vector3 start;
+    engine::Vector2 impulse;
+    std::vector<Ball> queue;  // the last one goes next
+    float wait = 0;
   };
   struct PausedBallState {
     Ball ball;
@@ -55,6 +61,7 @@ class PinBallRack {
   engine::GameObject* Template() const;
   void CreateBall(const engine::GameObject& original, const BallData& data);
   void RefreshParkedBallDisplay();
+  void FireDueBalls();
   void ReturnBall(PinBallGameBall& ball);
   bool IsRecoveringBall(const PinBallGameBall& ball) const;
   void UpdateRecoveringBalls(float seconds);
@@ -66,7 +73,7 @@ class PinBallRack {
   std::vector<RecoveryBallState> _recoveringBalls;
   std::vector<PausedBallState> _pausedBallStates;
   std::vector<BallData> _pendingExtraBalls;
-  bool _launching = false;
+  Launch _launch;
   float _ballRadiusLocal = 0.16f;
 };
 

@@ -43,7 +43,6 @@ class PinBallGameBall : public engine::Component {
   void SetCollisionEnabled(bool enabled);
 
   void OnCreate() override;
-  void OnDestroy() override { _sprite.Cancel(); }
   void OnCollisionEnter2D(engine::Collider2D& other) override;
   void OnTriggerEnter2D(engine::Collider2D& other) override;
 

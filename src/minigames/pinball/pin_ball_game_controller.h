@@ -136,9 +136,10 @@ class PinBallGameController : public engine::Component {
 
   void OnShown() override;
   void OnStart() override { EnsureInit(); }
-  void OnEnable() override { _isPressTaken = true; }
+  void OnEnable() override { _hasPress = false; }
+  void OnFixedStep() override;
   void OnFrame() override;
-  void OnDestroy() override;
+  void OnDestroy() override { ++_stage; }
   void OnCopy(engine::Traces& traces) const override;
 
  private:
@@ -152,8 +153,6 @@ class PinBallGameController : public engine::Component {
   void ClearAll();
   void StartNewTurn(bool spawnNextWave);
   void BeginLaunch();
-  void Launch();
-  void UpdateShooting();
   void EndRound();
   // A pause outlasts what a callback's caller goes on with.
   void Enter(State state) { (IsPaused() ? _stateBeforePause : _state) = state; }
@@ -182,9 +181,8 @@ class PinBallGameController : public engine::Component {
   int32_t _turn = 0;
   size_t _currentWave = 0;
   float _shootTimer = 0;
-  engine::RoutineHandle _launch;
   double _inputUnlockTime = 0;
-  bool _isPressTaken = true;  // the finger came down on a button, or before the board was there
+  bool _hasPress = false;  // since it was enabled: a finger that came down before isn't for the board
   bool _finishAfterRoundEnd = false;
 };
 

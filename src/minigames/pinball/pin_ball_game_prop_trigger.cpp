@@ -4,7 +4,6 @@
 
 #include "engine/colliders/physics_2d.h"
 #include "engine/console.h"
-#include "engine/player.h"
 #include "minigames/pinball/pin_ball_game_controller.h"
 #include "ui/toolbox/ugui_tools.h"
 
@@ -14,6 +13,12 @@ void PinBallGamePropTrigger::OnCreate() {
   if (!Owner().GetComponent<engine::Rigidbody2D>())
     Owner().AddComponent<engine::Rigidbody2D>(
         [](auto& body) { body.bodyType = engine::Rigidbody2D::BodyType::Kinematic; });
+}
+
+// As with shapes: once it is collected, nothing bounces off it.
+void PinBallGamePropTrigger::OnFixedStep() {
+  _lastHitBallInstanceId = 0;
+  if (_collected) Owner().SetActive(false);
 }
 
 void PinBallGamePropTrigger::InitializeHpState() {
@@ -50,11 +55,8 @@ void PinBallGamePropTrigger::ProcessBallHit(engine::Collider2D& other) {
   // The ball hears of it first, and its script may have begun another stage: this prop is of the old one then.
   if (!ball || _collected || !Owner().ActiveInHierarchy()) return;
   // It may meet several colliders of this prop at once.
-  const int64_t frame = engine::Player::Current().clock.FrameCount();
   const int id = ball->Owner().InstanceId();
-  if (_lastHitFrame == frame && _lastHitBallInstanceId == id) return;
-  _lastHitFrame = frame;
-  _lastHitBallInstanceId = id;
+  if (std::exchange(_lastHitBallInstanceId, id) == id) return;
   TakeDamage(ball->BaseDamage(), ball, ball->BaseDamage());
 }
 

@@ -34,7 +34,7 @@ class PinBallGamePropTrigger : public engine::Component {
 
   void OnCreate() override;
   void OnStart() override { InitializeHpState(); }
-  void OnDestroy() override { _sprite.Cancel(); }
+  void OnFixedStep() override;
   void OnCollisionEnter2D(engine::Collider2D& other) override { ProcessBallHit(other); }
   void OnTriggerEnter2D(engine::Collider2D& other) override { ProcessBallHit(other); }
 
@@ -51,8 +51,7 @@ class PinBallGamePropTrigger : public engine::Component {
   SpriteRequest _sprite;
   int32_t _currentHp = 0, _lastScoreMultiplier = 1;
   bool _usesHp = false, _collected = false, _isStruck = false;
-  int64_t _lastHitFrame = -1;
-  int _lastHitBallInstanceId = 0;
+  int _lastHitBallInstanceId = 0;  // in this step
 };
 
 // Tells of the balls there are; the ball that it brings comes from its effects.

@@ -41,9 +41,9 @@ class PinBallGameShape : public engine::Component {
   // "triangle", "square", "circle" or "pentagon" is part of the name, in any case.
   static bool IsNamedAfter(std::string_view name, std::string_view key);
 
+  void OnFixedStep() override;
   void OnFrame() override;
   void OnDisable() override { RestoreTemplateLook(); }
-  void OnDestroy() override { _sprite.Cancel(); }
 
  private:
   std::string ResolveShapeKey() const;

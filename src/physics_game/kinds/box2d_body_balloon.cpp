@@ -62,7 +62,7 @@ void Box2DBodyBalloon::SetJointTarget(std::int32_t targetID, engine::Vector2, Ta
   manager.RemoveWaiting(*this, jointTargetID);
   Aim(targetID);
   jointTargetFixRotation = fixedRotation;
-  if (targetID != 0) TryPrepareWaiting();
+  if (targetID != 0 && IsInWorld()) TryPrepareWaiting();  // else nobody need wait for it
   UpdateAllBodyByWaiting(manager.IsBodyWaiting(*this));
 }
 

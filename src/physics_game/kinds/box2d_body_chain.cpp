@@ -121,8 +121,9 @@ bool Box2DBodyChain::CheckCreateLink(std::int32_t targetID, bool isHead, physics
 }
 
 void Box2DBodyChain::HandleCollisionEnter(Box2DBody* other, physics::Contact& contact, const Box2DCollisionInfo&) {
-  if (!other || other->objType != OBJ_TYPE::Bullet || !other->GetBody() || _life.continuousSegments.size() > 1) return;
-  physics::Body* const hit = contact.BodyA == other->GetBody().get() ? contact.BodyB : contact.BodyA;
+  if (!other || other->objType != OBJ_TYPE::Bullet || _life.continuousSegments.size() > 1) return;
+  const bool isFirst = Box2DManager::Instance().GetBodyComponent(contact.BodyA) == this;
+  physics::Body* const hit = isFirst ? contact.BodyA : contact.BodyB;
   if (std::ranges::find(_life.waitToDel, hit, &Segment::get) == _life.waitToDel.end())
     _life.waitToDel.push_back(hit->shared_from_this());
 }

@@ -1,5 +1,6 @@
 #include "physics_game/kinds/box2d_body_snowball.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "core/event_dispatcher.h"
@@ -46,19 +47,12 @@ void Box2DBodySnowball::Step(FP stepTime) {
   if (enableSnowball && body && body->IsEnabled()) Roll();
 }
 
-// Asked of the contacts themselves: land that is destroyed inside a step, or goes with its world, takes no leave.
-bool Box2DBodySnowball::TouchesLand() const {
-  for (const physics::ContactEdge* edge = body->ContactEdges.First(); edge; edge = edge->Next) {
-    const Box2DBody* const other = Box2DManager::Instance().GetBodyComponent(edge->Other);
-    if (edge->Contact->IsTouching() && other && other->objType == OBJ_TYPE::Land) return true;
-  }
-  return false;
-}
-
 void Box2DBodySnowball::Roll() {
   if (_life.totalDistance == FP::Zero) _life.initMass = _life.currentMass = body->Mass();
   const FP x = body->GetPosition().X;
-  _life.isOnGround = TouchesLand();
+  _life.isOnGround = std::ranges::any_of(Box2DManager::Instance().PartnersOf(*this), [](const Ref<Box2DBody>& other) {
+    return other && other->objType == OBJ_TYPE::Land;
+  });
   if (_life.pendingRoundReset) ResetRoundDistance();
   const FP distance = FP::Abs(x - std::exchange(_life.lastX, x));
   if (!_life.isOnGround) return;

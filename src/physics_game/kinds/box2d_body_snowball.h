@@ -82,7 +82,6 @@ class Box2DBodySnowball : public Box2DBodyObstacle {
   void TellOfDeath() override;
 
  private:
-  bool TouchesLand() const;
   void Roll();
   void UpdateScaleAndMass();
   void ApplyPushImpulse(const Box2DBody& pusher);

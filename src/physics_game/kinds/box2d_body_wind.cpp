@@ -12,13 +12,6 @@ using core::EventDispatcher;
 using engine::Ref;
 
 namespace {
-// Each fixture of the two bodies has contacts of its own.
-bool HasOtherTouch(const physics::Contact& contact) {
-  for (const physics::ContactEdge* edge = contact.BodyA->ContactEdges.First(); edge; edge = edge->Next)
-    if (edge->Other == contact.BodyB && edge->Contact != &contact && edge->Contact->IsTouching()) return true;
-  return false;
-}
-
 void Push(const Box2DBody& pushed, FVector2 force) {
   if (const auto& core = pushed.GetBody()) core->ApplyForce(force, core->GetPosition(), true);
 }
@@ -63,10 +56,10 @@ void Box2DBodyWind::HandleCollisionEnter(Box2DBody* other, physics::Contact&, co
   Push(*other, push);
 }
 
-void Box2DBodyWind::HandleCollisionExit(Box2DBody* other, physics::Contact& contact) {
+void Box2DBodyWind::HandleCollisionExit(Box2DBody* other) {
   if (other->objType == OBJ_TYPE::Bullet)
     EventDispatcher::TriggerLuaEvent("BulletExitWind", BulletCollisionInfo{other, this, {}, {}, {}});
-  else if (!HasOtherTouch(contact)) std::erase(_life.stayBodies, other);
+  else if (!std::ranges::count(Box2DManager::Instance().PartnersOf(*this), other)) std::erase(_life.stayBodies, other);
 }
 
 std::vector<std::int32_t> Box2DBodyWind::WindState() const {

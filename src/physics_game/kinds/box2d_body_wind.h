@@ -23,7 +23,7 @@ class Box2DBodyWind : public Box2DBody {
   void BeginAnew() override;
   void Step(FP stepTime) override;
   void HandleCollisionEnter(Box2DBody* other, physics::Contact& contact, const Box2DCollisionInfo& info) override;
-  void HandleCollisionExit(Box2DBody* other, physics::Contact& contact) override;
+  void HandleCollisionExit(Box2DBody* other) override;
 
   // Who is inside, by object id, for scripts that save a fight and restore it.
   std::vector<std::int32_t> WindState() const;

@@ -8,9 +8,7 @@ namespace render {
 
 using namespace engine;
 
-void InstallDefaultPipeline() {
-  AnyRef& current = Part<QualitySettings>().renderPipeline;
-  if (current) return;
+static MiniRenderPipelineAsset& MakeDefaultPipeline() {
   const auto shader = [](const char* name, std::vector<std::string> passes = {"copy"}) {
     return &Assets::Create<Shader>(name, std::move(passes));
   };
@@ -35,7 +33,16 @@ void InstallDefaultPipeline() {
 
   auto& pipeline = Assets::Create<MiniRenderPipelineAsset>("MiniRenderPipelineAsset");
   pipeline.rendererDataList = {&renderer};
-  current = AnyRef(&pipeline);
+  return pipeline;
+}
+
+void InstallDefaultPipeline() {
+  struct Default {
+    Ref<MiniRenderPipelineAsset> asset;
+  };
+  Ref<MiniRenderPipelineAsset>& own = Part<Default>().asset;
+  if (!own) own = &MakeDefaultPipeline();
+  Part<QualitySettings>().renderPipeline = own;
 }
 
 }  // namespace render

@@ -3,7 +3,7 @@
 
 namespace render {
 
-// Leaves one that is there already alone.
+// In place of any other. It keeps the settings that scripts have given it.
 void InstallDefaultPipeline();
 
 }  // namespace render

@@ -1,7 +1,8 @@
-// One download in up to three tries. The caller says how to make the request, waits for the routine, and finds the
-// finished request in `uwr`, or none:
+// One file of the content server, in up to three tries; when none brings it, in up to three more from the next server.
+// The caller says how to make the request and what the right answer is, waits for the routine, and finds the finished
+// request in `uwr`, or none:
 //
-//   ResDownloadHelper helper([=] { return std::make_shared<engine::HttpRequest>(engine::HttpOptions{.url = url}); });
+//   ResDownloadHelper helper(path, md5, svn, [=](const auto& url) {...}, [=](const auto& answer) {...});
 //   co_await helper.StartDownload();
 #pragma once
 
@@ -11,25 +12,32 @@
 #include <string_view>
 
 #include "engine/scene/routine.h"
-#include "engine/web/request.h"
+#include "engine/web/http.h"
 
 namespace resources {
 
 class ResDownloadHelper {
  public:
-  using CreateDownloadUWRDelegate = std::function<std::shared_ptr<engine::Request>()>;
+  using RequestPtr = std::shared_ptr<engine::HttpRequest>;
+  using CreateDownloadUWRDelegate = std::function<RequestPtr(const std::string& url)>;
+  using IsRight = std::function<bool(const engine::HttpRequest& answer)>;
 
   static constexpr int MAX_RETRYTIME = 3;
   static constexpr float RETRY_WAITTIME = 0.5f;
   // Seconds that a try may pass without a byte: before the first one, and between two.
   static constexpr float timeOutLimit = 3.0f, stallLimit = 30.0f;
 
-  // Called for each try.
-  explicit ResDownloadHelper(CreateDownloadUWRDelegate create) : _createDownloadUWR(std::move(create)) {}
+  // `create` is called for each try.
+  ResDownloadHelper(std::string path, std::string md5, int32_t svn, CreateDownloadUWRDelegate create, IsRight isRight)
+      : _path(std::move(path)),
+        _md5(std::move(md5)),
+        _svn(svn),
+        _createDownloadUWR(std::move(create)),
+        _isRight(std::move(isRight)) {}
   ~ResDownloadHelper() { DisposeUWR(); }
   ResDownloadHelper(const ResDownloadHelper&) = delete;
 
-  std::shared_ptr<engine::Request> uwr;
+  RequestPtr uwr;
 
   engine::Routine StartDownload();
   void DisposeUWR();
@@ -38,8 +46,14 @@ class ResDownloadHelper {
   static std::string CreateURDownloadUrl(std::string_view url, std::string_view md5, int32_t svn);
 
  private:
-  static engine::Routine Try(std::shared_ptr<engine::Request> request, int number);
+  std::string Address() const;
+  engine::Routine AskServer(std::string url, bool& isServerGood);
+  static engine::Routine Try(RequestPtr request, int number);
+
+  const std::string _path, _md5;
+  const int32_t _svn;
   const CreateDownloadUWRDelegate _createDownloadUWR;
+  const IsRight _isRight;
 };
 
 }  // namespace resources

@@ -51,9 +51,8 @@ class ABResLoad : public BasicResLoad {
   virtual engine::Routine LoadMoved(std::string file, std::string url, engine::Ref<engine::Object>& loaded);
 
  private:
-  engine::Routine LoadThroughStore(std::string path, std::string md5, std::string url,
-                                   engine::Ref<engine::Object>& loaded);
-  engine::Routine LoadThroughMemory(std::string path, std::string md5, std::string url,
+  engine::Routine LoadThroughStore(std::string path, std::string md5, int32_t svn, engine::Ref<engine::Object>& loaded);
+  engine::Routine LoadThroughMemory(std::string path, std::string md5, int32_t svn,
                                     engine::Ref<engine::Object>& loaded);
   const char* const _name;
 };

@@ -34,7 +34,7 @@ engine::HttpOptions StoreDownload::OptionsOf(const std::string& path, const std:
   return {.url = url, .maxBytes = size > 0 ? engine::Part<engine::Limits>().FileOf(size) : 0};
 }
 
-engine::Routine StoreDownload::Fetch(std::string path, std::string md5, std::string url, bool& isThere) {
+engine::Routine StoreDownload::Fetch(std::string path, std::string md5, int32_t svn, bool& isThere) {
   isThere = false;
   if (!engine::IsSafeRelativePath(path)) {
     core::GameLogger::Error("{0} would leave the persistent store", path);
@@ -44,11 +44,12 @@ engine::Routine StoreDownload::Fetch(std::string path, std::string md5, std::str
   const std::string file = ResManagerConfig::GetPDResRealFilePath(path);
   const std::string temporary = ResManagerConfig::GetResTmpFilePath(file);
   const UnderWay mark(path);
-  ResDownloadHelper helper([=] { return std::make_shared<engine::HttpRequest>(OptionsOf(path, url), temporary); });
+  ResDownloadHelper helper(
+      path, md5, svn,
+      [=](const auto& url) { return std::make_shared<engine::HttpRequest>(OptionsOf(path, url), temporary); },
+      [=](const auto&) { return FileUtils::GenFileMD5(temporary) == md5; });
   co_await helper.StartDownload();
-  if (!helper.uwr) co_return;
-  helper.DisposeUWR();
-  if (FileUtils::GenFileMD5(temporary) == md5) isThere = ResVersion::MovePDRes(path, temporary, file) >= 0;
+  if (helper.uwr) isThere = ResVersion::MovePDRes(path, temporary, file) >= 0;
   else FileUtils::DeleteFile(temporary);
 }
 

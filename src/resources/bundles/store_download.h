@@ -16,7 +16,7 @@ class StoreDownload {
   static bool IsUnderWay(const std::string& path);
 
   // `isThere` tells whether it worked.
-  static engine::Routine Fetch(std::string path, std::string md5, std::string url, bool& isThere);
+  static engine::Routine Fetch(std::string path, std::string md5, int32_t svn, bool& isThere);
 
   // The server list knows how long a file is.
   static engine::HttpOptions OptionsOf(const std::string& path, const std::string& url);

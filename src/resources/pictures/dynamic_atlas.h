@@ -109,6 +109,8 @@ class DynamicAtlas {
   // in that order.
   bool PackAnew();
   void InitAtlasTexture(const std::string& name);
+  // A part of the source, in shares, into that area of the atlas, in pixels.
+  void Draw(const engine::Texture& source, const engine::Rect& part, const engine::Rect& area);
 
   engine::Ref<engine::RenderTarget> _atlasTexture;
   engine::Ref<engine::Shader> _fillShader;

@@ -32,7 +32,7 @@ class GridSceneCtrl {
   void UpdateFilterSetting(const std::string& filterSetting);
 
   // Shows the tiles of this window. The callbacks are called once each, when no urgent tile is missing any longer and
-  // when none is, unless the window changes before.
+  // when none is: of the latest window, if it changes before.
   void SetCurrentLookCenter(const LookArea& lookAreaOffset, int32_t lookCenterX, int32_t lookCenterY,
                             Finished loadHighPriorityFinishActioncallback, Finished loadAllFinishActioncallback);
   // The next frame works out the window even when the camera stands still.

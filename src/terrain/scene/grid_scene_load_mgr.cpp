@@ -83,8 +83,8 @@ void GridSceneLoadMgr::ReleasePrefabIns(int32_t goIndex) {
 void GridSceneLoadMgr::TryToRunFinishCallbacks() {
   if (_isStarting) return;
   const auto isUrgent = [&](int32_t tile) { return _gridMapData->GetTileGoRefInfo(tile).priority > 0; };
-  if (std::ranges::none_of(_asynLoadingSet, isUrgent)) Console::Guard(std::exchange(_loadHighFinishCallback, {}));
-  if (_asynLoadingSet.empty()) Console::Guard(std::exchange(_loadAllFinishCallback, {}));
+  if (std::ranges::none_of(_asynLoadingSet, isUrgent)) Console::GuardEach(std::exchange(_onLoadHighFinish, {}));
+  if (_asynLoadingSet.empty()) Console::GuardEach(std::exchange(_onLoadAllFinish, {}));
 }
 
 void GridSceneLoadMgr::CreateHung(Transform& parent) {
@@ -117,7 +117,8 @@ void GridSceneLoadMgr::Clear() {
   DestroyHung();
   _readyLoadList.clear();
   _asynLoadingSet.clear();
-  SetLoadedCallback({}, {});
+  _onLoadHighFinish.Clear();
+  _onLoadAllFinish.Clear();
   _gridMapData.reset();
   _parentNode = nullptr;
 }

@@ -20,10 +20,10 @@ class GridSceneLoadMgr : public std::enable_shared_from_this<GridSceneLoadMgr> {
 
   void SetGridData(std::shared_ptr<const GridMapData> data) { _gridMapData = std::move(data); }
   void SetLoadPrefabParent(engine::Transform* parent) { _parentNode = parent; }
-  // Each is called once: when no urgent tile is missing any longer, and when none is. A new pair drops the old one.
-  void SetLoadedCallback(Finished high, Finished all) {
-    _loadHighFinishCallback = std::move(high);
-    _loadAllFinishCallback = std::move(all);
+  // Each is called once: when no urgent tile is missing any longer, and when none is.
+  void AddLoadedCallback(Finished high, Finished all) {
+    _onLoadHighFinish.Add(std::move(high));
+    _onLoadAllFinish.Add(std::move(all));
   }
 
   // Queues a tile for the next `StartLoad`.
@@ -53,7 +53,7 @@ class GridSceneLoadMgr : public std::enable_shared_from_this<GridSceneLoadMgr> {
   std::set<int32_t> _asynLoadingSet;  // queued or asked for, and not there yet
   std::map<int32_t, Helper::Context> _displayGoLoadInfo;
   std::map<std::string, engine::Ref<engine::GameObject>> _hungGoDict;
-  Finished _loadHighFinishCallback, _loadAllFinishCallback;
+  engine::CallbackList<void()> _onLoadHighFinish, _onLoadAllFinish;
   bool _isStarting = false;
 };
 

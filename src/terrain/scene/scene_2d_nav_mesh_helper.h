@@ -17,7 +17,7 @@ class Scene2DNavMeshHelper : public engine::Component {
  public:
   using Vector3 = engine::Vector3;
 
-  // An object that never was active goes without its last hook.
+  // That of a prefab hears of no end.
   ~Scene2DNavMeshHelper() override { Dispose(); }
 
   void Init() {}

@@ -21,7 +21,8 @@ void UICapture::AddCaptureCommands(const TargetId& picture, CommandBuffer& comma
 }
 
 void UICapture::OnDestroy() {
-  if (auto* const image = Owner().GetComponent<RawImage>()) image->texture = nullptr;
+  auto* const image = Owner().GetComponent<RawImage>();
+  if (image && image->texture == _capture.Texture()) image->texture = nullptr;
   _capture.Release();
 }
 

@@ -38,14 +38,16 @@ void CustomMeshUICommon::AddData(VertexBuilder& mesh, const std::vector<DataType
     return Console::Warning(core::Format("vdm CustomMeshRawImage OnPopulateMesh settingTypeList.Count != "
                                          "settingLocationList.Count: {0} - {1}", types.size(), locations.size()));
   Quad base;
-  const size_t count = mesh.vertices.size();
+  const size_t count = mesh.Points().size();
   if (count != base.size())
     return Console::Warning(core::Format("vdm CustomMeshRawImage OnPopulateMesh currentVertCount: {0}", count));
-  std::ranges::copy(mesh.vertices, base.begin());
+  std::ranges::copy(mesh.Vertices(), base.begin());
+  Quad filled = base;
   for (size_t corner = 0; corner < count; ++corner)
     for (size_t i = 0; i < types.size(); ++i)
-      if (const auto data = CalData(types[i], int(corner), base))
-        SetDataToPass(mesh.vertices[corner], locations[i], *data);
+      if (const auto data = CalData(types[i], int(corner), base)) SetDataToPass(filled[corner], locations[i], *data);
+  mesh.Clear();
+  mesh.AddQuad(filled);
 }
 
 }  // namespace ui

@@ -44,7 +44,7 @@ bool HoleMask::IsInRange(Vector2 sp, const Camera* eventCamera, bool showLog) co
 }
 
 bool HoleMask::MouseRangeInRange(const Camera* eventCamera, bool showLog) const {
-  return MouseRangeInRange(Part<Input>().mousePosition, eventCamera, showLog);
+  return IsInRange(Part<Input>().PrimaryPointer().position, eventCamera, showLog);
 }
 bool HoleMask::MouseRangeInRange(Vector3 mousePosition, const Camera* eventCamera, bool showLog) const {
   return IsInRange({mousePosition.x, mousePosition.y}, eventCamera, showLog);

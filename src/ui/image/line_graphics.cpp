@@ -50,7 +50,7 @@ UiVertex UIMGLine::Corner(float u, float v, Vector2 second, float third) const {
 
 void UIMGLine::AddFrame(VertexBuilder& toFill, float outerLow, float outerHigh, float innerLow, float innerHigh,
                         Vector2 second, float third) const {
-  const auto add = [&](float u, float v) { toFill.vertices.push_back(Corner(u, v, second, third)); };
+  const auto add = [&](float u, float v) { toFill.Add(Corner(u, v, second, third)); };
   for (const auto& [right, top] : {std::pair(false, false), {false, true}, {true, true}, {true, false}}) {
     add(right ? outerHigh : outerLow, top ? outerHigh : outerLow);
     add(right ? innerHigh : innerLow, top ? innerHigh : innerLow);

@@ -92,12 +92,12 @@ void HrefText::OnPopulateMesh(VertexBuilder& toFill) {
   Text::OnPopulateMesh(toFill);
   const std::vector<TextGenerator::Line>& lines = CachedTextGenerator().Lines();
   for (HrefInfo link : _tmp_HrefInfos) {
-    const int32_t limit = int32_t(toFill.vertices.size()), end = std::min(link.endIndex, limit);
+    const int32_t limit = int32_t(toFill.Points().size()), end = std::min(link.endIndex, limit);
     if (link.startIndex < 0 || link.startIndex >= limit) continue;  // content may say anything
     size_t line = 0;
     // Two opposite corners of each glyph.
     for (int32_t i = link.startIndex; i < end; i += 2) {
-      const Vector3 corner = toFill.vertices[size_t(i)].position;
+      const Vector3 corner = toFill.Points()[size_t(i)].position;
       bool isNewLine = false;
       for (; line < lines.size() && lines[line].start <= i / 4; ++line) isNewLine = true;
       if (isNewLine) link.boxes.push_back({corner.x, corner.y, 0, 0});

@@ -154,14 +154,7 @@ void UText::OnPopulateMesh(VertexBuilder& toFill) {
   const Rect& rect = GetRect()->LocalRect();
   _textCache.Populate(_text, GetGenerationSettings({rect.width, rect.height}));
   _disableFontTextureRebuiltCallback = false;
-  const float unitsPerPixel = 1 / pixelsPerUnit();
-  const std::vector<UiVertex>& vertices = _textCache.Vertices();
-  for (size_t i = 0; i + 4 <= vertices.size(); i += 4) {
-    std::array<UiVertex, 4> corners;
-    std::copy_n(vertices.begin() + ptrdiff_t(i), 4, corners.begin());
-    for (UiVertex& corner : corners) corner.position = corner.position * unitsPerPixel;
-    toFill.AddQuad(corners);
-  }
+  _textCache.AddQuads(toFill, _textCache.Quads().size(), pixelsPerUnit());
   if (_outlineWidth > 0) MakeRoomForOutlines(toFill);
 }
 

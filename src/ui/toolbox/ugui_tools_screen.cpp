@@ -26,12 +26,7 @@ using engine::RectTransform;
 using engine::Vector2;
 using engine::Vector3;
 
-namespace {
-Vector2 MousePoint() {
-  const Vector3 position = Part<engine::Input>().mousePosition;
-  return {position.x, position.y};
-}
-}  // namespace
+static Vector2 MousePoint() { return Part<engine::Input>().PrimaryPointer().position; }
 
 Rect UGUITools::GetSafeArea() { return Part<engine::Screen>().safeArea; }
 

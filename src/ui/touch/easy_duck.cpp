@@ -109,19 +109,25 @@ void EasyDuck::UpdateFinger(const engine::Touch& touch, int32_t index) {
   const bool isOver = touch.phase >= TouchPhase::Ended;
   if (finger.phase == DuckPhase::Ended) {
     if (!isOver) Begin(finger, touch.position);
-  } else if (isOver || touch.phase == TouchPhase::Began) {
+  } else if (touch.phase == TouchPhase::Began) {
     End(finger);
-    if (!isOver) Begin(finger, touch.position);  // the same id, pressed anew
+    Begin(finger, touch.position);  // the same id, pressed anew
   } else {
-    const float now = Now();
-    finger.phase = DuckPhase::Touch;
-    finger.deltaPosition = touch.position - finger.nowPosition;
-    finger.nowPosition = touch.position;
-    finger.deltaTime = now - finger.nowTime;
-    finger.useTime = now - finger.startTime;
-    finger.nowTime = now;
-    Tell(finger, &Duck::OnTouch, _onFingerTouch);
+    // Its way ends where it was lifted: between slow frames that may be all of it.
+    if (!isOver || touch.position != finger.nowPosition) Move(finger, touch.position);
+    if (isOver) End(finger);
   }
+}
+
+void EasyDuck::Move(DuckFinger& finger, Vector2 position) {
+  const float now = Now();
+  finger.phase = DuckPhase::Touch;
+  finger.deltaPosition = position - finger.nowPosition;
+  finger.nowPosition = position;
+  finger.deltaTime = now - finger.nowTime;
+  finger.useTime = now - finger.startTime;
+  finger.nowTime = now;
+  Tell(finger, &Duck::OnTouch, _onFingerTouch);
 }
 
 void EasyDuck::Begin(DuckFinger& finger, Vector2 position) {

@@ -81,6 +81,7 @@ class EasyDuck : public std::enable_shared_from_this<EasyDuck> {
 
   static const std::vector<engine::Touch>& Touches() { return engine::Part<engine::Input>().touches; }
   void Begin(DuckFinger& finger, engine::Vector2 position);
+  void Move(DuckFinger& finger, engine::Vector2 position);
   void End(DuckFinger& finger);
   static void Tell(DuckFinger& finger, void (Duck::*area)(DuckFinger&), const Events& others);
 

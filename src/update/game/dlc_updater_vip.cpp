@@ -133,7 +133,10 @@ void DLCItem::OnFile(const GameResVerEntry& entry, const std::string& url, const
   else GameLogger::Error("DLCUpdaterVIP [{0}] Download Failed", path);
   GameUpdater::ReportFailure(DLCUpdaterVIP::simLogRespond(), result, url, md5,
                              core::PathUtils::GetPDResRealFilePath(path), server);
-  if (result == SWDownloadFile::DownloadFailed) DLCUpdaterVIP::switchCdn()();
+  std::string present;
+  GameUpdater::GetResDownloadInfo(path, present);
+  // Unless another load has left the dead server already.
+  if (result == SWDownloadFile::DownloadFailed && present == url) DLCUpdaterVIP::switchCdn()();
   Finish(result);
 }
 

@@ -102,6 +102,8 @@ void GameVersionMgr::InitLocalVersion(std::string_view applicationText, std::str
     }
   }
   for (GameResVerEntry& entry : unknown) _local.resources.Add(std::move(entry));
+  // The content level is what the device has, whatever application it runs.
+  if (const auto level = old.config.GetValue("dlcVersion")) _local.config.SetValue("dlcVersion", *level);
 
   if (isOldNewer) {
     _local.majorVersion = std::move(old.majorVersion);

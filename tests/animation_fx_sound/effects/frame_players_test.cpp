@@ -76,6 +76,17 @@ TEST_F(FramePlayers, SwapSpritesOfHiddenObjectsToo) {
   EXPECT_FALSE(player.IsPlaying());
   player.ReStart();
   EXPECT_EQ(Play(3, shown), "1 -1 0 ");
+  Sprite& own = Assets::Create<Sprite>("own");
+  image.SetSprite(&own);
+  const Color green{0.2f, 0.8f, 0.2f, 0.9f};
+  image.SetColor(green);
+  for (int i = 0; i < 2; ++i) {
+    sheet.SetActive(false);
+    sheet.SetActive(true);
+    EXPECT_EQ(image.GetSprite(), &own) << "it begins as at first, not with its last look";
+    EXPECT_EQ(image.GetColor(), green);
+    Play(3, shown);
+  }
   GameObject::DestroyNow(&image);
   EXPECT_FALSE(player.IsPlaying());
 }

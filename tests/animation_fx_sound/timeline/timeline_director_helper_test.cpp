@@ -89,6 +89,34 @@ TEST_F(TimelineScripts, LoadBindPlayAndShareOne) {
   EXPECT_EQ(Eval("told"), "abc end end end");
 }
 
+TEST_F(TimelineScripts, PauseOnlyWhatPlays) {
+  Load();
+  Run("it:AddGameObjectBinding('hero', hero) it:OnPause() it:OnResume()");
+  EXPECT_EQ(Watch(2), "0 0 ") << "it had never begun";
+  Run("it:OnPlay() it:OnPause()");
+  EXPECT_EQ(Watch(2), "0 0 ");
+  Run("it:OnResume()");
+  EXPECT_EQ(Watch(5), "2 4 6 8 8 ");
+  Run("it:OnPause() it:OnResume()");
+  EXPECT_EQ(Watch(2), "8 8 ") << "it is over";
+  Run("it:SetReverse(note('start')) it:OnPause()");
+  EXPECT_EQ(Watch(2), "8 8 ");
+  Run("it:OnResume()");
+  EXPECT_EQ(Watch(2), "6 4 ");
+}
+
+// His next life is another one's.
+TEST_F(TimelineScripts, LetGoOfWhoGoesIntoAPool) {
+  Load();
+  Run("it:AddGameObjectBinding('hero', hero) it:OnPlay()");
+  EXPECT_EQ(Watch(1), "2 ");
+  const auto pool = resources::ObjectPoolManager::GetInstance().GetPool("hero", false);
+  ASSERT_TRUE(pool->PushGameObject(&hero, "hero"));
+  ASSERT_EQ(pool->PopGameObject(), &hero);
+  hero.GetTransform().localPosition = {};
+  EXPECT_EQ(Watch(2), "0 0 ");
+}
+
 TEST_F(TimelineScripts, AreToldOfEachFailure) {
   for (const std::string path : {"shows/lost", "shows/none"}) {
     SCOPED_TRACE(path);

@@ -2,6 +2,7 @@
 #include <filesystem>
 
 #include "core/files/path_utils.h"
+#include "engine/graphics/renderer.h"
 #include "support/scripted_game.h"
 
 using namespace core;
@@ -40,6 +41,41 @@ TEST(ScriptView, OfARectanglesPlace) {
     panel.localPosition = {x = 1, y = 2, z = 3}
     panel.localScale = {x = 2, y = 2, z = 2})");
   Check({{"panel.localPosition.x, panel.localPosition.z, panel.localScale.x, panel.anchoredPosition.y", "1 3 2 2"}});
+}
+
+// Whoever builds a panel before it is seen has its places, and keeps them.
+TEST(ScriptView, OfAHiddenPanel) {
+  ScriptedGame game;
+  game.Run(R"(
+    panel, places = Engine.GameObject.New("panel"), {}
+    panel:SetActive(false)
+    for i, type in ipairs {"Image", "RawImage", "Text", "GridLayoutGroup"} do
+      local part = Engine.GameObject.New(type, panel.transform)
+      part:AddComponent(type)
+      places[i] = part.transform
+      places[i].sizeDelta = {x = 30, y = i}
+    end
+    panel:SetActive(true))");
+  game.Frames(1);
+  Check(
+      {{"(function() local kept = '' for i, place in ipairs(places) do "
+        "kept = kept .. place.sizeDelta.y .. tostring(place == panel.transform:GetChild(i - 1)) end return kept end)()",
+        "1true2true3true4true"}});
+}
+
+TEST(ScriptView, OfWhatIsDrawnInTheScene) {
+  ScriptedGame game;
+  game.Run(R"(
+    hero = Engine.GameObject.New("hero")
+    look, group = hero:AddComponent("SpriteRenderer"), hero:AddComponent("SortingGroup")
+    other = Engine.GameObject.New("other"):AddComponent("SpriteRenderer")
+    look.sortingOrder, look.flipX, look.color, group.sortingOrder = 3, true, {r = 1, g = 0, b = 0, a = 0.5}, 7)");
+  auto& look = *game.player.Find("hero")->GetComponent<engine::SpriteRenderer>();
+  look.sprite = &engine::Assets::Create<engine::Sprite>("hat");
+  game.Run("other.sprite = look.sprite");
+  EXPECT_EQ(look.color, (engine::Color{1, 0, 0, 0.5f}));
+  Check({{"look.sortingOrder, look.flipX, look.color.a, group.sortingOrder, other.sprite",
+          "3 true 0.5 7 Engine.Sprite: hat"}});
 }
 
 TEST(ScriptView, OfTheLogger) {

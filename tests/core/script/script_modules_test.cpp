@@ -102,6 +102,37 @@ TEST_F(ScriptProtobuf, CarriesMessages) {
   });
 }
 
+// A script's numbers are exact up to 2^53.
+TEST_F(ScriptProtobuf, KeepsIdsOf64BitsAsDigits) {
+  ASSERT_EQ(Load(Compile(R"(file { name: "ids.proto" syntax: "proto3" message_type { name: "Ids"
+    field { name: "id" number: 1 type: TYPE_UINT64 label: LABEL_OPTIONAL options { jstype: JS_STRING } }
+    field { name: "friends" number: 2 type: TYPE_SINT64 label: LABEL_REPEATED options { jstype: JS_STRING } }
+    field { name: "names" number: 3 type: TYPE_MESSAGE type_name: ".Ids.NamesEntry" label: LABEL_REPEATED }
+    field { name: "score" number: 4 type: TYPE_INT64 label: LABEL_OPTIONAL }
+    field { name: "hash" number: 5 type: TYPE_FIXED64 label: LABEL_OPTIONAL options { jstype: JS_NUMBER } }
+    nested_type { name: "NamesEntry" options { map_entry: true }
+      field { name: "key" number: 1 type: TYPE_INT64 label: LABEL_OPTIONAL options { jstype: JS_STRING } }
+      field { name: "value" number: 2 type: TYPE_FIXED64 label: LABEL_OPTIONAL options { jstype: JS_STRING } } } }
+  })")), "true nil");
+  game.Run(R"(
+    function pass(t) return assert(protobuf.decode("Ids", protobuf.encode("Ids", t))) end
+    m = pass {id = "18446744073709551615", friends = {"-9007199254740993", "7"}, names = {["9007199254740993"] = "5"}, score = 2^53 - 1}
+  )");
+  Check({
+      {"m.id, m.friends[1], m.friends[2], next(m.names)", "18446744073709551615 -9007199254740993 7 9007199254740993 5"},
+      {"type(m.friends[2]), type(pass({}).id), pass({}).id, type(m.score)", "string string 0 number"},
+      {"protobuf.encode('Ids', {id = 5})", "Ids.id wants its digits as a text"},
+      {"protobuf.encode('Ids', {id = '18446744073709551616'})", "Ids.id can't be 18446744073709551616"},
+      {"protobuf.encode('Ids', {id = '-1'})", "Ids.id can't be -1"},
+      {"protobuf.encode('Ids', {friends = {'1 '}})", "Ids.friends can't be 1 "},
+      {"protobuf.encode('Ids', {score = '5'})", "Ids.score can't be 5"},
+      {"pass({hash = 2^60}).hash == 2^60", "true"},
+  });
+  EXPECT_FALSE(game.console.Has("rounded"));
+  Check({{"pass({score = 2^53}).score == 2^53, pass({score = -2^60}).score == -2^60", "true true"}});
+  EXPECT_EQ(game.console.Count("Ids.score is beyond 2^53"), 1);
+}
+
 TEST_F(ScriptProtobuf, TellsWhatIsWrong) {
   const auto missing = Compile(R"(file { name: "a.proto" dependency: "b.proto" })");
   const auto circle = Compile(R"(file { name: "a.proto" dependency: "b.proto" } file { name: "b.proto" dependency: "a.proto" })");

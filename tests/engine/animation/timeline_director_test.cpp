@@ -207,12 +207,13 @@ TEST(TimelineDirector, LeavesNoTraceInCopies) {
   show.timeline.tracks.push_back({"lens", TimelineTrackType::Activation, "Animator"});
   show.timeline.tracks.back().clips = {{0, 0.25}};
   show.director.Bind("lens", &lens.Owner());
-  for (GameObject* object : {&show.hero, &show.lamp, &lens.Owner()}) object->GetTransform().SetParent(&show.stage.GetTransform());
+  GameObject& stage = GameObject::Create("props");  // the director lives elsewhere
+  for (GameObject* object : {&show.hero, &show.lamp, &lens.Owner()}) object->GetTransform().SetParent(&stage.GetTransform());
   show.director.playOnAwake = false;
   show.director.Play();
   show.Frames(5, Quarter);
   ASSERT_TRUE(show.lamp.ActiveSelf() && !lens.Enabled() && show.hero.GetTransform().localPosition.x > 0);
-  const Transform& copy = GameObject::Instantiate(show.stage).GetTransform();
+  const Transform& copy = GameObject::Instantiate(stage).GetTransform();
   EXPECT_FALSE(copy.Find("lamp")->Owner().ActiveSelf());
   EXPECT_TRUE(copy.Find("lens")->Owner().GetComponent<Animator>()->Enabled());
   EXPECT_EQ(copy.Find("hero")->localPosition.x, 0);

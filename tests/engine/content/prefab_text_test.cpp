@@ -98,6 +98,21 @@ TEST_F(PrefabTexts, BecomePrefabsThatBundlesKeep) {
   EXPECT_EQ(guards[1]->post, &guards[1]->Owner());
 }
 
+// Scripts hold its place before it is seen.
+TEST_F(PrefabTexts, AHiddenPictureStandsOnItsRectangle) {
+  for (const char* place : {"", R"("Transform": {"position": [1, 2]},)"}) {
+    BundleWriter content("ui/hidden");
+    content.PrefabText("icon", R"({"active": false, )" + std::string(place) + R"("RawImage": {}})");
+    auto& icon = GameObject::Instantiate(*AssetBundle::OpenBytes(content.Bytes())->Load<GameObject>("icon"));
+    const Ref<RectTransform> rect = icon.GetComponent<RectTransform>();
+    ASSERT_TRUE(rect) << place;
+    icon.SetActive(true);
+    game.Frames(1);
+    EXPECT_EQ(rect.Get(), &icon.GetTransform());
+    EXPECT_EQ(rect->localPosition.y, *place ? 2 : 0);
+  }
+}
+
 TEST_F(PrefabTexts, MistakesTellTheirLine) {
   const std::pair<const char*, const char*> cases[] = {
       {"{\n\n\"name\": }", "3: Invalid value."},

@@ -23,6 +23,8 @@ TEST(PrimaryPointer, IsTheFirstFingerOrTheMouse) {
   input.EndFrame();
   input.touches[0].phase = TouchPhase::Ended;
   EXPECT_EQ(State(input), "20 up");
+  input.touches[0].phase = TouchPhase::Cancelled;
+  EXPECT_EQ(State(input), "20") << "the phone has taken it away";
   input.EndFrame();
   EXPECT_EQ(State(input), "20") << "the second finger is still there, and doesn't count";
 

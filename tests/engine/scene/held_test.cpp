@@ -20,7 +20,7 @@ TEST(Held, WhatOthersWriteMeanwhileCounts) {
   slide.LetGo();
   EXPECT_EQ(place.localPosition, (Vector3{1, 7, 3}));
 
-  Held<&GameObject::ActiveSelf, &GameObject::Switch> show;
+  Held<&GameObject::ActiveSelf, &GameObject::SetActive> show;
   show.Show(place.Owner(), false);
   place.Owner().SetActive(false);  // it changes nothing, and is meant
   show.LetGo();

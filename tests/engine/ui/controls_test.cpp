@@ -137,6 +137,39 @@ TEST(Toggle, MayBeChosenInATabBarThatIsFilledAnew) {
   EXPECT_EQ(group.ActiveToggle(), first);
 }
 
+// Whatever way the tabs go, and whether the others were there before.
+TEST(Toggle, HasASuccessorWhenItGoes) {
+  const auto destroy = [](Toggle& tab) { GameObject::Destroy(&tab.Owner()); };
+  const auto pool = [](Toggle& tab) {
+    tab.OnPooled();
+    tab.Owner().SetActive(false);
+  };
+  for (const std::function<void(Toggle&)>& leave :
+       {std::function<void(Toggle&)>(destroy), std::function<void(Toggle&)>(pool)})
+    for (const int before : {0, 1, 2}) {
+      ScreenGame game;
+      auto& group = game.Add<ToggleGroup>("group", {0, 0, 400, 300});
+      const auto add = [&] {
+        auto& tab = game.Add<Toggle>("tab", {0, 0, 100, 100}, &group);
+        tab.SetIsOn(false);
+        tab.SetGroup(&group);
+        return &tab;
+      };
+      Toggle* const old[] = {add(), add()};
+      old[1]->SetIsOn(true);
+      std::vector<Toggle*> tabs;
+      while (int(tabs.size()) < before) tabs.push_back(add());
+      for (Toggle* const tab : old) leave(*tab);
+      group.Owner().SetActive(false);
+      game.Frames(1);
+      group.Owner().SetActive(true);
+      while (tabs.size() < 2) tabs.push_back(add());
+      game.Frames(1);
+      EXPECT_EQ(group.ActiveToggle(), tabs[0]) << before;
+      EXPECT_FALSE(tabs[1]->IsOn());
+    }
+}
+
 TEST(Slider, FollowsTheFinger) {
   ScreenGame game;
   auto& slider = game.Add<Slider>("slider", {100, 100, 200, 20});
@@ -157,6 +190,19 @@ TEST(Slider, FollowsTheFinger) {
   EXPECT_EQ(slider.Value(), 1);
   slider.SetValue(NAN);
   EXPECT_EQ(slider.Value(), 1);
+}
+
+TEST(Slider, FollowsOneFingerAtATime) {
+  ScreenGame game;
+  auto& slider = game.Add<Slider>("slider", {0, 100, 100, 20});
+  slider.handleRect = game.Add<UiImage>("handle", {0, 0, 0, 0}, &slider).GetRect();
+  game.Press({20, 110}, 0);
+  game.Press({80, 110}, 1);
+  game.Move({30, 110}, 0);
+  EXPECT_FLOAT_EQ(slider.Value(), 0.8f) << "the last one that came";
+  game.Release({80, 110}, 1);
+  game.Move({40, 110}, 0);
+  EXPECT_FLOAT_EQ(slider.Value(), 0.4f);
 }
 
 TEST(ScrollRect, MovesItsContentAsFarAsItsEdges) {
@@ -212,6 +258,27 @@ TEST_F(List, OpensAtItsLineThoughItGrowsFromNothing) {
   game.Frames(1);
   view.GetTransform().localScale = {1, 1, 1};
   EXPECT_NEAR(view.NormalizedPosition().y, 0.5f, 1e-5f);
+}
+
+TEST_F(List, FollowsOneThumbAtATime) {
+  AddRows(10);
+  game.Frames(1);
+  const auto at = [&] { return place.AnchoredPosition().y - 100; };
+  game.Press({50, 10}, 0);
+  game.Move({50, 40}, 0);
+  game.Press({50, 90}, 1);
+  game.Move({50, 60}, 0);
+  EXPECT_NEAR(at(), 40, 0.01f);
+  game.Move({50, 70}, 1);
+  EXPECT_NEAR(at(), 30, 0.01f) << "no leap";
+  game.Move({50, 90}, 0);
+  EXPECT_NEAR(at(), 30, 0.01f) << "the last one that came leads";
+  game.Release({50, 70}, 1);
+  game.Move({50, 95}, 0);
+  EXPECT_NEAR(at(), 35, 0.01f);
+  game.Release({50, 95}, 0);
+  game.Drag({50, 10}, {50, 40});
+  EXPECT_NEAR(at(), 55, 0.01f);
 }
 
 TEST_F(List, StaysWhereAScriptScrollsItUnderAFinger) {

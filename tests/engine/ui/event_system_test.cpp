@@ -1,5 +1,6 @@
 #include "engine/ui/event_system.h"
 
+#include "engine/scene/farewells.h"
 #include "engine/ui/mask.h"
 #include "support/screen_game.h"
 
@@ -94,10 +95,110 @@ TEST(EventSystem, DragsAfterTheThresholdAndLetsThePressedButtonGo) {
   game.Frames(1);
   game.Move({500, 50});
   game.Release({500, 50});
-  EXPECT_EQ(Heard(), "row.enter row.down begin row.up drag15 row.exit drag430 end ");
+  EXPECT_EQ(Heard(), "row.enter row.down begin row.up drag10 row.exit drag430 end ");
   game.RunFor(1);
   game.Drag({50, 50}, {54, 50});
   EXPECT_EQ(Heard(), "row.enter row.down row.up row.click1 row.exit ");
+}
+
+TEST(EventSystem, DragsAsFarHoweverFewFramesSeeIt) {
+  struct Thing : UiComponent, BeginDragHandler, DragHandler, EndDragHandler {
+    void OnBeginDrag(PointerEventData& event) override { from = event.position.x; }
+    void OnDrag(PointerEventData& event) override { way += event.delta.x; }
+    void OnEndDrag(PointerEventData& event) override { to = event.position.x; }
+    float from = 0, way = 0, to = 0;
+  };
+  EventGame game;
+  for (const int frames : {0, 1, 5, 100}) {
+    auto& thing = game.Add<Thing>("thing", {0, 0, 100, 100});
+    game.Press({50, 50});
+    for (int i = 1; i <= frames; ++i) game.Move({50 + 200 * float(i) / float(frames), 50});
+    game.Release({250, 50});
+    EXPECT_NEAR(thing.from, 60, 0.01f) << frames;
+    EXPECT_NEAR(thing.way, 190, 0.01f) << frames;
+    EXPECT_EQ(thing.to, 250) << frames;
+  }
+}
+
+// Who was pressed and dragged, on a list that can be dragged as well.
+TEST(EventSystem, LetsGoOfWhoLeavesAndWhoLiesAboveGoesOn) {
+  struct Card : Listener, BeginDragHandler, DragHandler, EndDragHandler {
+    void OnBeginDrag(PointerEventData&) override { Note("begin"); }
+    void OnDrag(PointerEventData&) override { Note("drag"); }
+    void OnEndDrag(PointerEventData&) override { Note("end"); }
+  };
+  const struct {
+    const char* how;
+    void (*leave)(Card&);
+  } ways[] = {
+      {"hidden", [](Card& card) { card.Owner().SetActive(false); }},
+      {"switched off", [](Card& card) { card.SetEnabled(false); }},
+      {"destroyed", [](Card& card) { GameObject::Destroy(&card.Owner()); }},
+      {"taken off its object", [](Card& card) { GameObject::Destroy(&card); }},
+      {"put into a pool and taken out again",
+       [](Card& card) {
+         Part<Farewells>().leaving(card.Owner());
+         card.Owner().SetActive(false);
+         card.GetTransform().SetParent(nullptr);
+         card.Owner().SetActive(true);
+       }},
+  };
+  for (const auto& [how, leave] : ways) {
+    SCOPED_TRACE(how);
+    EventGame game;
+    auto& list = game.Add<Draggable>("list", {0, 0, 300, 100});
+    auto& card = game.Add<Card>("card", {0, 0, 100, 100}, &list);
+    game.Press({50, 50});
+    game.Move({70, 50});
+    EXPECT_EQ(Heard(), "card.enter card.down card.begin card.drag ");
+    leave(card);
+    game.Frames(2);
+    EXPECT_EQ(Heard(), "card.up card.end card.exit ");
+    game.Move({75, 50});
+    game.Release({75, 50});
+    EXPECT_EQ(Heard(), "begin drag5 end ");
+  }
+}
+
+TEST(EventSystem, EndsFingersThatNobodySawLifted) {
+  EventGame game;
+  game.Add<Listener>("a", {0, 0, 100, 100});
+  game.Press({50, 50});
+  Part<Input>().touches.clear();
+  game.Frames(1);
+  EXPECT_EQ(Heard(), "a.enter a.down a.up a.exit ");
+}
+
+// As a drawing board asks, be it before the event system has its turn in a frame or after.
+TEST(EventSystem, LeavesToThoseBehindWhatNoControlHasTaken) {
+  struct Board : UiComponent {
+    void OnFrame() override {
+      const Pointer pointer = EventSystem::PointerBehind(GetTransform());
+      seen += pointer.wentDown ? "down " : pointer.isHeld ? "held " : pointer.wentUp ? "up " : "";
+    }
+    std::string seen;
+  };
+  EventGame game;
+  for (const bool isFirst : {false, true}) {
+    auto& page = game.Add<Draggable>("page", {0, 0, 400, 300});
+    auto& board = game.Add<Board>("board", {0, 0, 400, 300}, &page);
+    if (isFirst) {
+      GameObject::DestroyNow(&EventSystem::Current()->Owner());
+      GameObject::Create("events").AddComponent<EventSystem>();
+    }
+    auto& button = game.Add<Listener>("button", {0, 0, 100, 100}, &board);
+    game.Drag({200, 200}, {250, 200});
+    EXPECT_EQ(std::exchange(board.seen, {}), "down held held up ") << "what the board stands on takes nothing from it";
+    game.Press({50, 50});
+    board.seen.clear();  // it may see that
+    GameObject::Destroy(&button.Owner());
+    game.Move({150, 50});
+    game.Release({150, 50});
+    EXPECT_EQ(board.seen, "") << isFirst;
+    game.Tap({50, 50});
+    EXPECT_EQ(board.seen, "down up ") << isFirst;
+    GameObject::DestroyNow(&page.Owner());
+  }
 }
 
 TEST(EventSystem, FollowsSeveralFingersAndEndsACancelledOneWithoutAClick) {

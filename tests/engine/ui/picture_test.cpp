@@ -123,7 +123,7 @@ TEST(UiPicture, ShowsTextsWithTheirGlyphs) {
     return sum / (area.width * area.height);
   };
   const Rect glyph = [&] {
-    const auto& v = text.Mesh().vertices;
+    const auto& v = text.Mesh().Points();
     return Rect{v[3].position.x + 100, v[3].position.y + 100, v[1].position.x - v[3].position.x, v[1].position.y - v[3].position.y};
   }();
   EXPECT_NEAR(glyph.height, 73, 2);

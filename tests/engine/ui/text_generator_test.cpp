@@ -1,5 +1,9 @@
 #include "engine/ui/text_generator.h"
 
+#include <malloc.h>
+
+#include "engine/ui/canvas.h"
+#include "engine/ui/text.h"
 #include "engine/utf8.h"
 #include "support/game_fixture.h"
 
@@ -21,8 +25,7 @@ struct TextGame : GameFixture {
   // Which characters are seen.
   std::string Shown() const {
     std::string shown;
-    for (size_t i = 0; i < generator.Vertices().size(); i += 4)
-      shown += generator.Vertices()[i].position == generator.Vertices()[i + 2].position ? '.' : 'x';
+    for (const auto& quad : generator.Quads()) shown += quad.box.width == 0 ? '.' : 'x';
     return shown;
   }
 };
@@ -46,12 +49,14 @@ TEST(TextGenerator, GivesEachSourceCharacterAQuadAndOneToTheEnd) {
 TEST(TextGenerator, PutsCornersInOrderRoundTheGlyphAndStandsOnTheBaseLine) {
   TextGame game;
   game.Lay("Hp");
-  const auto& v = game.generator.Vertices();
+  VertexBuilder mesh;
+  game.generator.AddQuads(mesh, 2, 1);
+  const auto& v = mesh.Points();
   EXPECT_EQ(v[0].position.y, v[1].position.y);
   EXPECT_LT(v[0].position.x, v[1].position.x);
   EXPECT_EQ(v[1].position.x, v[2].position.x);
   EXPECT_GT(v[1].position.y, v[2].position.y);
-  EXPECT_GT(v[0].uv0.y, v[3].uv0.y);
+  EXPECT_GT(v[0].uv.y, v[3].uv.y);
   EXPECT_LT(v[6].position.y, v[2].position.y) << "p hangs lower than H";
   EXPECT_NEAR(v[0].position.y - v[3].position.y, 15, 1.5f);
 }
@@ -77,7 +82,7 @@ TEST(TextGenerator, CutsWholeLinesOffAndSaysSo) {
   game.settings.generationExtents.y = 2 * line;
   game.Lay("a\nb\nc");
   EXPECT_EQ(game.generator.VisibleCharacterCount(), 4);
-  EXPECT_EQ(game.generator.Vertices().size(), 20u);
+  EXPECT_EQ(game.generator.Quads().size(), 5u);
   game.settings.verticalOverflow = VerticalOverflow::Overflow;
   game.Lay("a\nb\nc");
   EXPECT_EQ(game.generator.VisibleCharacterCount(), 5);
@@ -85,7 +90,7 @@ TEST(TextGenerator, CutsWholeLinesOffAndSaysSo) {
   game.settings.generationExtents = {};
   game.settings.verticalOverflow = VerticalOverflow::Truncate;
   game.Lay("a");
-  EXPECT_TRUE(game.generator.Vertices().empty());
+  EXPECT_TRUE(game.generator.Quads().empty());
 }
 
 TEST(TextGenerator, AlignsInItsBoxAndScales) {
@@ -113,6 +118,23 @@ TEST(TextGenerator, FindsTheLargestSizeThatFits) {
   EXPECT_GT(game.generator.FontSize(), 10);
   EXPECT_LT(game.generator.FontSize(), 30);
   EXPECT_EQ(game.generator.VisibleCharacterCount(), 106);
+}
+
+// A log in one line has millions.
+TEST(Text, KeepsFewBytesForALetter) {
+  GameFixture game;
+  auto& text = GameObject::Create("log", &GameObject::Create("canvas").AddComponent<Canvas>().GetTransform())
+                   .AddComponent<Text>();
+  text.SetHorizontalOverflow(HorizontalOverflow::Overflow);
+  const auto show = [&](size_t letters) {
+    text.SetText(std::string(letters, 'a'));
+    game.Frames(1);
+    const auto memory = mallinfo2();
+    return double(memory.uordblks + memory.hblkhd);
+  };
+  constexpr size_t Letters = 50000;
+  const double before = show(1);
+  EXPECT_LT((show(Letters) - before) / Letters, 200);
 }
 
 TEST(Font, TellsWhenItsTextureGrowsAndKeepsItsGlyphs) {

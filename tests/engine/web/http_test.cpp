@@ -140,6 +140,19 @@ TEST_F(Http, HeadersWithoutEndFillNoMemory) {
   }
 }
 
+// Whatever stands behind may be lost as well.
+TEST_F(Http, AnAnswerThatBreaksOffInItsHeadersIsNone) {
+  for (const char* beginning : {"HTTP/1.1 200 OK\r\n", "HTTP/1.1 200 OK\r\nContent-Length: 1", "HTTP/1.1 200"}) {
+    GameServer dying([&](GameServer::Client& client) {
+      while (!client.ReadLine().starts_with("\r")) {}
+      client.Write(beginning);
+    });
+    const auto request = Finish({.url = "http://" + dying.Address()});
+    EXPECT_EQ(request->Result(), RequestResult::Error) << beginning;
+    EXPECT_NE(request->Error(), "") << beginning;
+  }
+}
+
 // One lost try is enough to know that the connections of before lead nowhere.
 TEST_F(Http, ComesThroughAfterAChangeOfNetwork) {
   server.Put("x", "bytes");

@@ -67,6 +67,19 @@ TEST(PinballBoardPieces, StandAndLookAsTheLayoutSays) {
   }
 }
 
+// Those of a popup that is still hidden never were on the board.
+TEST(PinballBoardPieces, AskForNoPictureOnceTheyAreGone) {
+  PinballBoard board;
+  board.game->Owner().SetActive(false);
+  board.Begin("{initial_units = {{x = 0.5, y = 0.5, hp = 1}}, initial_props = {{prop_id = 1, icon = 'star'}}}");
+  board.Run("game:BeginStage()");
+  engine::GameObject::DestroyNow(&board.game->Owner());
+  board.Frames(1);
+  resources::SpriteManagerII::Instance().Update();
+  for (const char* atlas : {"Module/Pinball", "Icon/PinBallGameLow"})
+    EXPECT_FALSE(resources::ResourcesManager::instance().ResIsLoading("UI/Atlas/Asset/" + std::string(atlas) + ".ab"));
+}
+
 TEST(PinballBoardBalls, WaitInTheRackAndLeaveFromItsEnd) {
   PinballBoard board;
   board.Run(
@@ -171,6 +184,9 @@ TEST(PinballAim, AFingerOnAButtonFiresNothing) {
     EXPECT_EQ(clicks, 1);
     EXPECT_EQ(board.Heard(), "");
   }
+  board.Touch({0, -3}, engine::TouchPhase::Began);
+  board.Touch({0, -3}, engine::TouchPhase::Cancelled);
+  EXPECT_EQ(board.Heard(), "") << "the phone has taken the finger away";
   board.Shoot({0, -3});
   EXPECT_EQ(board.Heard(), "BallFired(0)") << "beside it";
 }

@@ -24,6 +24,31 @@ TEST(PinballRounds, BringAWaveEach) {
   EXPECT_EQ(board.Heard(), "BallFired(0) BallLost(0) RoundEnd(3) GameOver(target_score)");
 }
 
+// A slow phone has many steps in a frame, a fast one many frames to a step.
+TEST(PinballRounds, BringTheSamePointsOnEveryPhone) {
+  std::string first;
+  for (const float seconds : {0.02f, 1 / 3.0f, 1 / 25.0f, 1 / 60.0f, 1 / 300.0f}) {
+    PinballBoard board;
+    board.Run("game:SetStageParams(9, 0.08, 45, 1, 0.9, 0, 1)");
+    board.Begin(R"({
+      initial_units = {{x = 0.5, y = 0.6, hp = 1}, {x = 0.35, y = 0.7, hp = 2}, {x = 0.65, y = 0.7, hp = 4},
+                       {x = 0.5, y = 0.8, hp = 3, prop_id = 7011005, angle = 10}},
+      initial_props = {{x = 0.53, y = 0.45, prop_id = 2, hp = 2, effect = {{add_ball = 1}}},
+                       {x = 0.8, y = 0.6, prop_id = 2, hp = 2, effect = {{boom_effect = 1, effect_r = 150}}}}})");
+    board.Shoot({0.3f, 0});
+    std::string heard = PinballBoard::Heard();
+    for (double passed = 0; passed < 90 && heard.find("RoundEnd") == std::string::npos; passed += seconds) {
+      board.Frames(1, seconds);
+      if (const std::string more = PinballBoard::Heard(); !more.empty()) heard += " " + more;
+    }
+    EXPECT_NE(heard.find("RoundEnd"), std::string::npos);
+    if (first.empty()) first = heard;
+    EXPECT_EQ(heard, first) << seconds;
+  }
+  EXPECT_NE(first.find("Kill"), std::string::npos) << first;
+  EXPECT_NE(first.find("PropCollected"), std::string::npos) << first;
+}
+
 TEST(PinballRounds, AreLostAtTheDangerLine) {
   PinballBoard board;
   // A prop stops there and harms nobody.

@@ -213,6 +213,24 @@ TEST(MiniLODGroup, ContentNeedsToNameLevelsOnly) {
   EXPECT_TRUE(game.renderer.isCulled);
 }
 
+// It, or the part of it that is seen.
+TEST(MiniLODGroup, SeesWhoGrowsFromNothing) {
+  for (const bool isPart : {false, true}) {
+    LodGame game;
+    if (isPart) game.object.GetTransform().SetParent(&GameObject::Create("hero").GetTransform());
+    GameObject& hero = game.object.GetTransform().Root().Owner();
+    game.object.GetTransform().localScale = {0, 0, 0};
+    hero.AddComponent<MiniLODGroup>();
+    GameObject& copy = GameObject::Instantiate(hero);
+    for (const float scale : {0.0f, 0.1f, 2.0f, 4.0f, 1.0f})
+      for (GameObject* grown : {&hero, &copy}) {
+        grown->GetComponentInChildren<MeshFilter>()->GetTransform().localScale = {scale, scale, scale};
+        LODGroupManager::instance().UpdateLODGroupStates(game.camera);
+        EXPECT_EQ(grown->GetComponent<MiniLODGroup>()->currentLOD(), scale > 3 ? 0 : scale > 1.5f ? 1 : -1) << scale;
+      }
+  }
+}
+
 // Hidden on the way, and copied meanwhile.
 TEST(MiniLODGroup, MeshesAreBuiltAsSoonAsTheObjectIsSeen) {
   LodGame game;

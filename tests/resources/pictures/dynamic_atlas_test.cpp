@@ -1,5 +1,7 @@
 #include "resources/pictures/dynamic_atlas.h"
 
+#include <random>
+
 #include "core/scene/shader_utils.h"
 #include "support/atlas_game.h"
 
@@ -110,6 +112,69 @@ TEST(DynamicAtlas, FreesASpriteWithItsLastElementAndReusesTheArea) {
   atlas.Destroy();
   EXPECT_FALSE(texture);
   EXPECT_TRUE(game.console.Errors().empty());
+}
+
+// A list that scrolls: pictures come, go and take the place of others, until there is no room and all are packed anew.
+// Whatever an element shows, it shows its own picture, and a pixel more of it on each side.
+TEST(DynamicAtlas, GivesEveryElementItsOwnPicture) {
+  int packedAnew = 0;
+  for (unsigned seed = 1; seed <= 4; ++seed) {
+    AtlasGame game;
+    std::minstd_rand random(seed);
+    const auto below = [&](int limit) { return int(random() % unsigned(limit)); };
+    std::vector<engine::Texture*> pictures;
+    for (int i = 0; i < 24; ++i) {
+      engine::Image noise(1 + below(24), 1 + below(24));
+      for (engine::Color32& pixel : noise.pixels) pixel = {uint8_t(below(256)), uint8_t(below(256)), uint8_t(i), 255};
+      pictures.push_back(&engine::Assets::Create<engine::Texture>("picture " + std::to_string(i), noise));
+    }
+    struct Cell {
+      engine::Ref<engine::RawImage> element;
+      const engine::Texture* shown = nullptr;
+    };
+    std::vector<Cell> cells(9);
+    DynamicAtlas atlas;
+    ASSERT_TRUE(atlas.Init(64, 64));
+    for (int step = 0; step < 300; ++step) {
+      Cell& cell = cells[size_t(below(int(cells.size())))];
+      const engine::RenderTarget* const before = atlas.AtlasTexture();
+      if (!cell.element) {
+        cell = {&game.Element("cell")};
+      } else if (const int act = below(8); act == 0) {
+        engine::GameObject::DestroyNow(&cell.element->Owner());
+        cell = {};
+      } else if (act < 3) {
+        atlas.RemoveSprite(cell.element.Get());
+        cell.shown = nullptr;
+      } else {
+        engine::Texture& next = *pictures[size_t(below(int(pictures.size())))];
+        if (below(2)) atlas.RemoveSprite(cell.element.Get()), cell.shown = nullptr;
+        atlas.RemoveUnused();
+        atlas.clearRemoveSpriteCol = below(2);
+        if (atlas.MakeRoomAndInsert(&next, -1, -1, next.Name())) {
+          ASSERT_TRUE(atlas.SetSpriteToRawImage(cell.element.Get(), next.Name(), true));
+          cell.shown = &next;
+        }
+      }
+      const engine::RenderTarget& texture = *atlas.AtlasTexture();
+      packedAnew += &texture != before;
+      for (const Cell& other : cells) {
+        if (!other.shown) continue;
+        ASSERT_EQ(other.element->texture, &texture) << seed << " " << step;
+        const Rect& uv = other.element->UvRect();
+        const int left = int(uv.x * 64), bottom = int(uv.y * 64), width = other.shown->Width(),
+                  height = other.shown->Height();
+        ASSERT_EQ(uv, (Rect{left / 64.0f, bottom / 64.0f, width / 64.0f, height / 64.0f}));
+        for (int y = std::max(-1, -bottom); y <= std::min(height, 63 - bottom); ++y)
+          for (int x = std::max(-1, -left); x <= std::min(width, 63 - left); ++x)
+            ASSERT_EQ(texture.At(left + x, bottom + y),
+                      other.shown->At(std::clamp(x, 0, width - 1), std::clamp(y, 0, height - 1)))
+                << seed << " " << step << ": " << x << " " << y << " of " << other.shown->Name();
+      }
+    }
+    EXPECT_TRUE(game.console.Errors().empty());
+  }
+  EXPECT_GT(packedAnew, 10);
 }
 
 TEST(FreeAreaRecycleBin, PrefersTheOwnAreaThenTheOldestAndTakesNoneTwice) {

@@ -154,12 +154,32 @@ TEST(RawImageSetter, CopiedRowsShowTheirOwnPicture) {
     row->GetTransform().SetParent(&game.setter.GetTransform());
     game.setter.AddSprite(row);
   }
+  auto& list = GameObject::Create("list");  // the setter lives elsewhere
+  game.setter.AddSprite(&game.c);
+  game.c.GetTransform().SetParent(&list.GetTransform());
+  const auto& other = *GameObject::Instantiate(list).GetComponentInChildren<engine::RawImage>();
   auto& row = *GameObject::Instantiate(game.a.Owner(), &game.setter.GetTransform()).GetComponent<engine::RawImage>();
   const auto all = GameObject::Instantiate(game.setter.Owner()).GetComponentsInChildren<engine::RawImage>();
   GameObject::DestroyNow(&game.setter);
   EXPECT_EQ(game.Shown(row), game.Red);
+  EXPECT_EQ(game.Shown(other), game.Red);
   EXPECT_EQ(game.Shown(*all.at(1)), game.Green);
   EXPECT_EQ(row.UvRect(), (Rect{0, 0, 1, 1}));
+}
+
+// A list is filled anew: first with a picture to wait with, which scripts set by themselves.
+TEST(RawImageSetter, ShowsAllOfWhatOthersPutInItsPlace) {
+  SetterGame game;
+  ASSERT_TRUE(game.setter.AddSprite(&game.a));
+  for (engine::Texture* const waiting : {&game.green, &game.red}) {
+    game.a.texture = waiting;
+    game.Frames(1);
+    EXPECT_EQ(game.a.texture, waiting);
+    EXPECT_EQ(game.a.UvRect(), (Rect{0, 0, 1, 1}));
+    EXPECT_TRUE(game.setter.AddSprite(&game.a, -1, -1, &game.red));
+    EXPECT_TRUE(game.InAtlas(game.a)) << "also the picture that it had";
+    EXPECT_EQ(game.Shown(game.a), game.Red);
+  }
 }
 
 TEST(RawImageSetter, TellsWhatFoundNoRoom) {

@@ -176,14 +176,16 @@ TEST_F(GridScene, UrgentTilesComeFirstAndEachCallbackOnce) {
       heard.push_back(line);
     });
   };
-  cam->SetCallback(note("dropped"), note("dropped"));
-  MoveTo(0.2f, 0.2f);
-  cam->lookArea = 0;
-  game.player.Frame(0);  // the window is set, but nothing loads
-  ctrl.SetForceUpdate();
   cam->SetCallback(note("high"), note("all"));
+  cam->lookArea = 0;
+  for (const float x : {0.2f, 0.7f}) {  // the window is set, but nothing loads before it moves
+    MoveTo(x, 0.2f);
+    game.player.Frame(0);
+  }
+  ctrl.SetForceUpdate();
+  cam->SetCallback({}, note("later"));
   Settle();
-  EXPECT_EQ(heard, (std::vector<std::string>{"high 1 2", "all 0 1 2"}));
+  EXPECT_EQ(heard, (std::vector<std::string>{"high 1 2", "all 0 1 2 5", "later 0 1 2 5"})) << "whoever has asked";
 
   // Nothing to load: inside the call. The first callback ends everything.
   heard.clear();

@@ -45,6 +45,11 @@ TEST(UIBoxSlider, FollowsTheFingerInBothDirections) {
   game.Move({210, 110});
   EXPECT_EQ(game.Handle(slider), (Vector2{200, 120}));
   game.Move({900, -900});
+  game.Press({150, 100}, 1);
+  game.Move({900, -800});
+  EXPECT_EQ(game.Handle(slider), (Vector2{150, 100})) << "the last finger that came leads";
+  game.Release({150, 100}, 1);
+  game.Move({900, -900});
   game.Release({900, -900});
   EXPECT_EQ(game.Handle(slider), (Vector2{300, 50}));
   told.clear();

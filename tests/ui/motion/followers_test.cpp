@@ -58,6 +58,17 @@ TEST_F(Followers, StayOverHeadsWhenTheCameraOfTheirCanvasMoves) {
   EXPECT_EQ(game.Eval("math.floor(label.transform.position.x + 0.5)"), "0");
 }
 
+TEST_F(Followers, LoseWhoGoesIntoAPool) {
+  EXPECT_EQ(Label("hero.transform.position = {x = 5, y = 3, z = 0} M:BindWorldObj(label, hero, up, false, false)"),
+            "1005 5");
+  GameObject& hero = *game.Get<GameObject>("hero");
+  const auto pool = resources::ObjectPoolManager::GetInstance().GetPool("hero", false);
+  ASSERT_TRUE(pool->PushGameObject(&hero, "hero"));
+  EXPECT_EQ(Label(), "-10000 -10000");
+  ASSERT_EQ(pool->PopGameObject(), &hero);
+  EXPECT_EQ(Label("hero.transform.position = {x = 5, y = 3, z = 0}"), "-10000 -10000") << "it was another hero's name";
+}
+
 TEST_F(Followers, LoseTheirBindingInAPool) {
   Label("M:BindWorldPos(label, up, false, false)");
   const auto pool = resources::ObjectPoolManager::GetInstance().GetPool("label", false);

@@ -101,6 +101,13 @@ TEST_F(States, LeaveTheRestToOthersMeanwhile) {
   }
   renderer.color = {1, 0, 0, 1};
   EXPECT_EQ(place.localPosition, (Vector3{8, 0, 0}));
+  switcher->SetSpriteByIndex(0, true);
+  game.Frames(1, 0.25f);
+  Player::Post([&place] { place.localPosition = {0, 5, 0}; });  // inside a frame, as scripts do
+  game.Frames(6, 0.25f);
+  EXPECT_EQ(place.localPosition, (Vector3{0, 5, 0})) << "it ends where a script has put it meanwhile";
+  place.localPosition = {8, 0, 0};
+  switcher->SetSpriteByIndex(1, false);
 
   switcher->transitionType = TransitionType::Combination;
   switcher->SetSpriteByIndex(0, true);

@@ -47,11 +47,12 @@ TEST(TextEllipsis, GivesUpOnPatternsThatTakeForeverOrAreNone) {
 
 TEST(TextEllipsis, WaitsForTextsThatHaveNoBoxYet) {
   EllipsisGame game;
-  auto& bare = GameObject::Create("bare");
-  bare.AddComponent<Text>([](Text& text) { text.SetEnabled(false); });
-  bare.AddComponent<ui::TextEllipsis>();
+  auto& text = GameObject::Create("bare").AddComponent<Text>();
+  text.GetRect()->SetSizeDelta({});
+  text.SetText("one two");
+  text.Owner().AddComponent<ui::TextEllipsis>();
   game.Frames(1);
-  EXPECT_EQ(bare.GetComponent<RectTransform>(), nullptr);
+  EXPECT_EQ(text.GetText(), "one two");
 }
 
 TEST(TextEllipsis, KeepsSizesThatScriptsGiveAndCopiesThatAreCutAlready) {

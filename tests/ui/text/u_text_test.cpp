@@ -29,11 +29,11 @@ TEST(UText, GivesGlyphsRoomForAnOutlineAndTheirPlaceOnTheTexture) {
   text.SetOutlineWidth(0);
   game.Frames(1);
   const VertexBuilder plain = text.Mesh();
-  ASSERT_EQ(plain.vertices.size(), 12u);
+  ASSERT_EQ(plain.Points().size(), 12u);
 
   text.SetOutlineWidth(2);
   game.Frames(1);
-  EXPECT_EQ(text.Mesh().vertices, plain.vertices) << "the width alone is the material's matter";
+  EXPECT_EQ(text.Mesh().Vertices(), plain.Vertices()) << "the width alone is the material's matter";
   text.SetAllDirty();
   game.Frames(1);
   const std::vector<UiVertex> grown = text.Mesh().TriangleStream(), glyphs = plain.TriangleStream();
@@ -53,7 +53,7 @@ TEST(UText, GivesGlyphsRoomForAnOutlineAndTheirPlaceOnTheTexture) {
   }
   text.SetOutlineWidth(0);
   game.Frames(1);
-  EXPECT_EQ(text.Mesh().vertices, plain.vertices);
+  EXPECT_EQ(text.Mesh().Vertices(), plain.Vertices());
 }
 
 TEST(UText, LooksLikeTheEnginesTextWhereNoShaderDrawsTheOutline) {
@@ -166,7 +166,7 @@ TEST(TextGradient, BlendsFromTheBottomToTheTop) {
   gradient.SetTopColor({255, 0, 100, 255});
   gradient.SetBottomColor({0, 255, 0, 55});
   game.Frames(1);
-  for (const UiVertex& vertex : image.Mesh().vertices)
+  for (const UiVertex& vertex : image.Mesh().Vertices())
     EXPECT_EQ(vertex.color, vertex.position.y > 50 ? gradient.topColor() : gradient.bottomColor());
 
   std::vector<UiVertex> line(3);

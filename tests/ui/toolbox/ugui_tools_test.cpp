@@ -161,6 +161,8 @@ TEST_F(Toolbox, MeasuresRectanglesAndHits) {
   EXPECT_TRUE(UGUITools::ContainMousePoint(panel.Owner(), nullptr));
   EXPECT_EQ(UGUITools::MoveToMousePoint(dot.Owner(), panel.Owner(), nullptr), engine::Vector2(30, 10));
   EXPECT_EQ(dot.GetTransform().Position(), engine::Vector3(230, 160, 0));
+  engine::Part<engine::Input>().touches = {{0, {5, 5}, engine::TouchPhase::Ended}};
+  EXPECT_FALSE(UGUITools::ContainMousePoint(panel.Owner(), nullptr)) << "a thing is dropped where the finger is lifted";
 }
 
 TEST_F(Toolbox, SpeaksOfColoursAnglesAndTheDevice) {

@@ -58,6 +58,10 @@ TEST_F(Joystick, FollowsOneFinger) {
   EXPECT_EQ(stick.stick(), Vector2());
   EXPECT_FALSE(ArrowIsShown());
 
+  game.Press({200, 150});
+  game.Release({335, 150});
+  EXPECT_EQ(Heard(), " start(0,0) touch(50,0) end") << "it aims as far as the finger goes";
+
   game.Press({200, 150}, 3);
   stick.SetActived(false);
   game.Tap({200, 150});

@@ -63,10 +63,10 @@ TEST_F(TouchLayer, FollowsAFinger) {
   EXPECT_EQ(duck.Count(), 1);
 
   game.Release({90, 90}, 7);
-  EXPECT_EQ(others.Take(), "-0");
+  EXPECT_EQ(others.Take(), "~0 -0");
   EXPECT_EQ(finger.phase, DuckPhase::Ended);
   EXPECT_EQ(finger.deltaPosition, Vector2());
-  EXPECT_EQ(finger.nowPosition, Vector2(15, 18)) << "where it was last seen";
+  EXPECT_EQ(finger.nowPosition, Vector2(90, 90)) << "where it was lifted";
   for (const int index : {0, -1, 10}) EXPECT_EQ(duck.GetFingerPosition(index), std::nullopt);
 }
 

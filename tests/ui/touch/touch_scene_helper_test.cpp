@@ -66,6 +66,15 @@ TEST_F(SceneTouch, DragsAndClicks) {
   game.Release({100, 150});
   EXPECT_EQ(Heard(), " start (0,0,0) (100,0,0)! up");
 
+  resetsWhenUp = false;
+  for (const bool isTold : {true, false}) {
+    scene.SetTouchState(isTold);
+    game.Press({200, 150});
+    game.Release({100, 150});
+    EXPECT_EQ(Heard(), isTold ? " start (0,0,0) (100,0,0)! up" : " start up") << "two frames see a swipe, and no click";
+  }
+  scene.SetTouchState(true);
+
   game.Tap({20, 150});  // beside the ground
   EXPECT_EQ(Heard(), "");
 }

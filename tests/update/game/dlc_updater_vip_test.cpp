@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "update/transfers/sw_downloader.h"
 #include "update/updated_game.h"
 
 using namespace update;
@@ -56,6 +57,29 @@ TEST_F(ContentLevels, ComeFileByFile) {
   game.Run("heard = '' Load(1, '')");
   EXPECT_EQ(Heard(), "size(0) done(0) ") << "all is there";
   EXPECT_EQ(game.server.Requests().size(), 2u);
+
+  game.Run("VIP.waitFrame = 0 Load(2, '')");
+  ASSERT_TRUE(Ends());
+  game.Run("Load(1, '')");
+  ASSERT_TRUE(Ends());
+  EXPECT_EQ(game.Eval("VIP.GetCurrentDLC()"), "2") << "a lower level takes nothing back";
+}
+
+// Another load may have found it dead as well.
+TEST_F(ContentLevels, LeaveADeadServerOnce) {
+  Offer();
+  int switches = 0;
+  DLCUpdaterVIP::switchCdn() = [&] { return ++switches; };
+  SWDownloader::retryWait = 1;
+  game.server.Close(0);
+  game.Run("Load(1, '')");
+  ASSERT_TRUE(Ends());
+  EXPECT_EQ(switches, 1);
+  game.Run("Load(1, '')");
+  DriverConfig::Instance().urlList->updateUrl = "http://backup.example";
+  ASSERT_TRUE(Ends());
+  EXPECT_EQ(switches, 1);
+  SWDownloader::retryWait = 4000;
 }
 
 TEST_F(ContentLevels, OneAtATime) {

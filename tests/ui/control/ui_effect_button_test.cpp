@@ -1,0 +1,40 @@
+#include "ui/control/ui_effect_button.h"
+
+#include "engine/animation/clip.h"
+#include "support/screen_game.h"
+
+using namespace engine;
+
+// It pulses by a clip that lets go of it, or for ever; whoever begins and ends first, it comes to rest.
+TEST(UIEffectButton, PressesAndPulsesLeaveNoTrace) {
+  for (const bool pressesFirst : {false, true}) {
+    ScreenGame game;
+    auto& button = game.Add<ui::UIEffectButton>("button", {0, 0, 100, 100});
+    AnimationClip& clip = Assets::Create<AnimationClip>("pulse");
+    for (const char* axis : {"scale.x", "scale.y"})
+      clip.curves.push_back({.property = axis, .curve = AnimationCurve::Linear(0, 1.1f, 0.3f, 1.2f)});
+    auto& pulse = button.Owner().AddComponent<Animation>();
+    pulse.AddClip(clip, "pulse");
+    const auto press = [&] { game.Press({20, 20}), game.Frames(8); };
+    if (pressesFirst) press();
+    pulse.Play("pulse");
+    game.Frames(5);
+    if (!pressesFirst) press();
+    EXPECT_EQ(GameObject::Instantiate(button.Owner()).GetTransform().localScale, (Vector3{1, 1, 1}));
+    button.Owner().SetActive(false);
+    Hold::LetGoOf(button.GetTransform());  // as a pool does
+    EXPECT_EQ(button.GetTransform().localScale, (Vector3{1, 1, 1})) << pressesFirst;
+  }
+}
+
+TEST(UIEffectButton, SpringsBackInAPause) {
+  ScreenGame game;
+  auto& button = game.Add<ui::UIEffectButton>("pause", {0, 0, 100, 100});
+  button.onClick.Add([&] { game.player.clock.timeScale = 0; });
+  game.Press({20, 20});
+  game.Frames(10);
+  EXPECT_LT(button.GetTransform().localScale.x, 0.95f);
+  game.Release({20, 20});
+  game.Frames(30);
+  EXPECT_EQ(button.GetTransform().localScale.x, 1);
+}

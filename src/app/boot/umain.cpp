@@ -452,8 +452,9 @@ void UMain::EndServicesOfScripts() {
   GameLogger::SetFilterState(true);
   terrain::MapStudio::ClearAllEnv();
   terrain::MapStudio::ClearTexPhase();
-  BeginAnew<animation_fx_sound::PlayableAnimatorResHelper, net::ApmSystemHelper, net::SocketClient, resources::ResourcesManager, resources::SpriteManagerII,
-            terrain::GridSceneCtrl, terrain::MapStudio, ui::ScreenCaptureHelper, ui::TouchSceneHelper>();
+  BeginAnew<animation_fx_sound::PlayableAnimatorResHelper, net::ApmSystemHelper, net::SocketClient,
+            resources::ResourcesManager, resources::SpriteManagerII, terrain::GridSceneCtrl, terrain::MapStudio,
+            ui::ScreenCaptureHelper, ui::TouchSceneHelper>();
   render::PZTGlobalSetPass::Reset();
   render::InstallDefaultPipeline();  // one out of content goes with it, and the boot's screens would stay black
 }

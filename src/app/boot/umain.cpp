@@ -5,7 +5,6 @@
 
 #include "animation_fx_sound/animator/playable_animator_res_helper.h"
 #include "animation_fx_sound/sound/sound_manager.h"
-#include "animation_fx_sound/timeline/timeline_control.h"
 #include "app/boot/driver.h"
 #include "app/boot/game_loading_view.h"
 #include "app/boot/ui_res_load_mgr.h"

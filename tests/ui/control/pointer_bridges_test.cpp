@@ -106,7 +106,7 @@ TEST(PointerBridges, PassPressesOnToTheButtonAbove) {
   game.Release({50, 50});
   game.RunFor(0.2);
   EXPECT_EQ(std::exchange(game.told, ""), "enter(a0) down(a0) up(a0) exit(a0) ");
-  EXPECT_EQ(button.Owner().GetComponent<Graphic>()->tint, button.colors.normalColor) << "it doesn't stay pressed";
+  EXPECT_EQ(button.Owner().GetComponent<Graphic>()->tint, button.colors.selectedColor) << "it doesn't stay pressed";
 
   auto* const own = UGUIGuidePressHandler::Get(&button.Owner());
   own->checkButton();

@@ -184,9 +184,11 @@ TEST_F(GuideForAuthors, TalksToServers) {
   )" + Example("local Http =") +
                                   With(Example("local Base ="), "9000", std::to_string(server.Port())));
   for (const char* line :
-       {"the news\n", "the score\nthe score\n", "true\n", "10\n", "a face of 128\n", "0\tthe replay\n", "7\thi\n",
+       {"the news\n", "the score\n", "true\n", "10\n", "a face of 128\n", "0\tthe replay\n", "7\thi\n",
         "lost\n"})
     EXPECT_NE(("\n" + printed).find(line), printed.npos) << line << "\n" << printed;
+  // Fetched and posted; a warning of the connection may come between.
+  EXPECT_NE(printed.find("the score\n"), printed.rfind("the score\n")) << printed;
   EXPECT_EQ(web.Requests("replay").back().Header("Token") + web.Requests("replay").front().Header("Token"), "abc");
 }
 

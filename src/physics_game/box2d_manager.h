@@ -52,6 +52,7 @@ class Box2DManager {
   // Builds the component's bodies. Throws what stands in the way, with nothing left behind.
   void RegisterBody(Box2DBody* component);
   void UnregisterBody(Box2DBody* component);
+  bool IsRegistered(const Box2DBody& component) const { return _fight.bodies.Contains(&component); }
   const std::vector<engine::Ref<Box2DBody>>& GetRegisteredBodies() { return _fight.bodies.Items(); }
   std::int32_t GetRegisteredBodyCount() { return std::int32_t(GetRegisteredBodies().size()); }
   Box2DBody* GetBodyComponent(const physics::Body* body) const;

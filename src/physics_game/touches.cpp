@@ -122,19 +122,17 @@ void Touches::EndContact(Contact& contact) {
   if (!touch) return;
   touch->left.push_back(PlaceOf(contact).Normal);
   touch->place = Box2DBody::GetCollisionInfo(contact).contactPoint;
-  touch->mayBeOver = true;
 }
 
 void Touches::EndStep() {
   End([](Touch& touch) {
-    touch.left.clear();
     touch.isTold = false;
-    if (!touch.mayBeOver) return false;
+    if (touch.left.empty()) return false;
     const auto contacts = touch.Contacts();
-    touch.mayBeOver = std::ranges::none_of(contacts, &Contact::IsTouching);
-    return touch.mayBeOver && (touch.isSensor || std::ranges::none_of(contacts, [](const Contact* contact) {
-             return contact->Gap() < Hop;
-           }));
+    const bool isApart = std::ranges::none_of(contacts, &Contact::IsTouching);
+    if (!isApart) touch.left.clear();
+    const auto isNear = [](const Contact* contact) { return contact->Gap() < Hop; };
+    return isApart && (touch.isSensor || std::ranges::none_of(contacts, isNear));
   });
 }
 

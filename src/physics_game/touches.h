@@ -34,9 +34,9 @@ class Touches final : public physics::IContactListener {
   struct Touch {
     engine::Ref<Box2DBody> one, other;  // missing for a body that no component stands behind
     bool isSensor;                      // nothing solid touches; such touches count by themselves
-    bool isTold = false, mayBeOver = false;  // in this step
-    std::vector<FVector2> left;              // the directions of contacts that have ended in it
-    FVector2 place;                          // of the last one
+    bool isTold = false;                // in this step
+    std::vector<FVector2> left;         // where contacts have ended since they were seen to touch
+    FVector2 place;                     // of the last one
 
     bool IsBetween(const Box2DBody* a, const Box2DBody* b) const {
       return (one == a && other == b) || (one == b && other == a);

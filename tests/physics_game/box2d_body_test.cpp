@@ -33,6 +33,24 @@ TEST(Box2DBody, TellsOfMovesOnceTheyAddUp) {
   EXPECT_EQ(game.Heard(), "SceneObjPosChange 4 (0.03,1)");
 }
 
+// Once, however its way ends; not while it turns round in the air.
+TEST(Box2DBody, TellsOfItsRest) {
+  for (const char* end : {"", "body:MovePosition(3, 0.5, true, false)", "M:UnregisterBody(body)",
+                          "body.gameObject:Destroy()", "body:SetIsSimulated(false)"}) {
+    SCOPED_TRACE(end);
+    Battle game{"SceneObjPosChangeEnd"};
+    game.AddLand();
+    Box2DBody& body = game.Add(4, {0, 0.6f}, [](Box2DBody& b) { b.isListenPosChange = true; });
+    game.Name("body", body);
+    body.GetBody()->SetLinearVelocity({0, 5});
+    game.Steps(45);
+    EXPECT_EQ(game.Heard(), "");
+    game.Run(end);
+    game.Steps(50);
+    EXPECT_EQ(game.Heard(), "SceneObjPosChangeEnd 4");
+  }
+}
+
 TEST(Box2DBody, TheObjectFollowsItsBody) {
   struct Case { float way, degrees, expectedWay, expectedDegrees; OBJ_TYPE type; };
   for (const auto& [way, degrees, expectedWay, expectedDegrees, type] : std::initializer_list<Case>{
@@ -96,6 +114,9 @@ TEST(Box2DBody, TheNextFightHealsOnlyWhatTheLastOneTook) {
   game.Manager().RegisterBody(&body);
   EXPECT_EQ(body.GetHp(), 40);
   game.Manager().Clear();
+  body.Owner().SetActive(false);  // between two fights, on board of a ship
+  body.Owner().SetActive(true);
+  EXPECT_EQ(body.GetHp(), 40);
   game.Manager().Init();
   game.Manager().RegisterBody(&body);
   EXPECT_EQ(body.GetHp(), 50);
@@ -172,6 +193,22 @@ TEST(Box2DBody, GoesASecondAfterItsEnd) {
   game.Frames(1);
   EXPECT_FALSE(body);
   EXPECT_EQ(game.Eval("M:GetWorldBodyCount(), M:GetRegisteredBodyCount()"), "0 0");
+}
+
+// In whatever order, and however many steps its last frame has.
+TEST(Box2DBody, LeavesItsObjectWhenItIsDestroyedAlone) {
+  for (const bool isFirst : {false, true}) {
+    Battle game;
+    Box2DBody& body = game.Add(1, {0, 0});
+    const engine::Ref<engine::GameObject> object = &body.Owner();
+    if (isFirst) engine::GameObject::Destroy(&body);
+    body.DestroySelf();
+    game.RunFor(2);
+    if (!isFirst) engine::GameObject::Destroy(&body);
+    game.Steps(60);
+    game.Frames(1);
+    EXPECT_TRUE(object) << isFirst;
+  }
 }
 
 // Whoever goes is no wall for those who come in the same frame.

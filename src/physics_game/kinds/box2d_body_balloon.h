@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "physics/joint.h"
+#include "physics_game/content_values.h"
 #include "physics_game/kinds/box2d_body_obstacle.h"
 
 namespace physics_game {
@@ -40,6 +41,7 @@ class Box2DBodyBalloon : public Box2DBodyObstacle {
   bool RemoveJoint();
 
   void OnShown() override;
+  void OnPooled() override;
   void BeginAnew() override;
   void LetGoOfOthers() override;
   void Step(FP stepTime) override;
@@ -65,6 +67,7 @@ class Box2DBodyBalloon : public Box2DBodyObstacle {
     HeldRotation rotation;
   };
   Life _life;
+  ContentValues<std::int32_t, TargetFixRotation> _content;
 };
 
 }  // namespace physics_game

@@ -1,6 +1,7 @@
 #include "physics_game/anchors/box2d_anchor_rotation.h"
 #include "physics_game/anchors/box2d_anchor_translation.h"
 #include "physics_game/battle.h"
+#include "resources/object_pool.h"
 
 namespace physics_game {
 namespace {
@@ -145,6 +146,19 @@ TEST(Anchors, BeginTheNextFightAnew) {
     game.Steps(10);
     EXPECT_EQ(Place(game), turns ? "2.00 0.00 0.0" : "3.00 0.00 0.0");
   }
+}
+
+// A door out of a pool hangs where its content says.
+TEST(Anchors, ForgetTheirHingeInAPool) {
+  Battle game;
+  auto& anchor = AddAnchor<Box2DAnchorRotation>(game);
+  game.Run("a:SetAnchorPoint(7000, 0) a:SetLocalAnchorOffset(1000, 0)");
+  resources::ObjectPool& pool = *resources::ObjectPoolManager::GetInstance().GetPool("door", false);
+  pool.PushGameObject(&anchor.Owner(), "door");
+  pool.PopGameObject();
+  EXPECT_EQ(anchor.anchorPoint, FVector2::Zero);
+  EXPECT_EQ(anchor.localAnchorOffset, FVector2::Zero);
+  EXPECT_FALSE(anchor.useLocalAnchor);
 }
 
 // Taken out on its way and put back there, a lift still knows where it began. Moved by others, it goes on from there.

@@ -1,6 +1,8 @@
 #include "physics_game/kinds/box2d_body_bullet.h"
 
 #include "physics_game/battle.h"
+#include "physics_game/kinds/box2d_body_chain.h"
+#include "resources/object_pool.h"
 
 namespace physics_game {
 namespace {
@@ -94,6 +96,68 @@ TEST(Bullet, FallsAsleepWhereItLies) {
   const Box2DBodyBullet& bullet = game.Add<Box2DBodyBullet>(1, {0, 0.5f});
   game.Steps();
   EXPECT_FALSE(bullet.GetBody()->IsAwake());
+}
+
+// As seen from what is hit, whichever of the two the world knew first.
+TEST(Bullet, TellsTheSameDirectionAlways) {
+  for (const bool isOlder : {false, true}) {
+    Battle game;
+    game.Run("on('BulletCollision', function(hit) log[#log + 1] = text(hit.velocity) .. text(hit.normal) end)");
+    const auto target = [&] { game.Add(-2, {1, 0}, [](Box2DBody& b) { Still(b), b.bodyType = physics::BodyType::StaticBody; }); };
+    if (!isOlder) target();
+    Box2DBodyBullet& bullet = game.Add<Box2DBodyBullet>(1, {-1, 0}, Still);
+    if (isOlder) target();
+    bullet.GetBody()->SetLinearVelocity({10, 0});
+    game.Steps(10);
+    EXPECT_EQ(game.Heard(), "(-10,0)(-1,0)") << isOlder;
+  }
+}
+
+TEST(Bullet, FliesThroughWhatItIgnores) {
+  Battle game{"BulletCollision"};
+  Box2DBody& crate = game.Add(-2, {1, 0}, Still);
+  Box2DBodyBullet& bullet = game.Add<Box2DBodyBullet>(1, {-1, 0}, [](Box2DBodyBullet& b) {
+    Still(b);
+    b.fixtures[0]->category = CollisionCategory::Bullet;
+  });
+  bullet.AddIgnoreObjID(-2);
+  bullet.GetBody()->SetLinearVelocity({10, 0});
+  game.Steps(50);
+  EXPECT_NEAR(bullet.GetBodyPositionEx().x, 9, 0.01f);
+  EXPECT_EQ(crate.GetBodyPositionEx().x, 1);
+  EXPECT_EQ(game.Heard(), "");
+
+  // Out of a pool it ignores nobody: numbers have other owners by then.
+  resources::ObjectPool& pool = *resources::ObjectPoolManager::GetInstance().GetPool("pea", false);
+  ASSERT_TRUE(pool.PushGameObject(&bullet.Owner(), "pea"));
+  ASSERT_EQ(pool.PopGameObject(), &bullet.Owner());
+  EXPECT_FALSE(bullet.ShouldIgnoreCollision(crate));
+}
+
+// It hits both, but has only one charge.
+TEST(Bullet, BurstsOnceBetweenTwoThings) {
+  const auto speedOfThird = [](bool hasSecond) {
+    Battle game{"BulletCollision"};
+    game.Add(-2, {0, 0.95f}, Still);
+    if (hasSecond) game.Add(-3, {0, -0.95f}, Still);
+    const Box2DBody& third = game.Add(-4, {2, 0}, Still);
+    game.Add<Box2DBodyBullet>(1, {0, 0}, Still);
+    game.Steps();
+    EXPECT_EQ(game.Heard().find("; ") != std::string::npos, hasSecond);
+    return third.GetBody()->LinearVelocity.Length().AsFloat();
+  };
+  EXPECT_GT(speedOfThird(false), 1);
+  EXPECT_NEAR(speedOfThird(true), speedOfThird(false), 0.1f * speedOfThird(false));
+}
+
+TEST(Bullet, BurstsWhereItMeetsARope) {
+  Battle game;
+  game.Run("on('BulletCollision', function(hit) log[#log + 1] = text(hit.position) end)");
+  game.Add<Box2DBodyChain>(-1, {20, 0}, [](Box2DBodyChain& rope) { rope.fixtures.clear(), rope.gravityScale = 0; });
+  game.Add<Box2DBodyBullet>(1, {19.5f, 3}, [](Box2DBodyBullet& b) { Still(b), b.fixtures = {Battle::Box(0.1f, 0.1f)}; })
+      .GetBody()->SetLinearVelocity({10, 0});
+  game.Steps(5);
+  EXPECT_TRUE(game.Heard().starts_with("(19.9")) << game.Heard();
 }
 
 // The first thing on a ray takes it all, unless the explosion reaches everybody.

@@ -2,6 +2,7 @@
 
 #include "physics_game/battle.h"
 #include "physics_game/kinds/box2d_body_balloon.h"
+#include "resources/object_pool.h"
 
 namespace physics_game {
 namespace {
@@ -240,6 +241,36 @@ TEST(Balloon, TiesAfterTheStepAndLetsGoAtItsEnd) {
   engine::GameObject::DestroyNow(&balloon.Owner());
   EXPECT_FALSE(load.GetBody()->IsFixedRotation());
   EXPECT_EQ(load.GetBody()->Mass(), FP(0.5f));
+}
+
+// Whether scripts tied it before its fight or in it.
+TEST(Balloon, ForgetsItsTargetInAPool) {
+  for (const bool isBefore : {true, false}) {
+    Battle game;
+    resources::ObjectPool& pool = *resources::ObjectPoolManager::GetInstance().GetPool("balloon", false);
+    Box2DBodyBalloon& balloon = game.Make<Box2DBodyBalloon>(-1, {0, 3});
+    game.Add(7, {0, 0}, Light);
+    if (isBefore) balloon.SetJointTarget(7, {}, TargetFixRotation::NOT_CHANGE);
+    game.Manager().RegisterBody(&balloon);
+    if (!isBefore) balloon.SetJointTarget(7, {}, TargetFixRotation::NOT_CHANGE);
+    EXPECT_EQ(game.Manager().GetWorld()->JointList().size(), 1u);
+    pool.PushGameObject(&balloon.Owner(), "balloon");
+    pool.PopGameObject();
+    EXPECT_EQ(balloon.GetJointTarget(), 0);
+    EXPECT_EQ(balloon.jointTargetFixRotation, TargetFixRotation::FIX_ROTATION);
+  }
+}
+
+// One that has left the fight, or lives its last frame, keeps nobody hanging.
+TEST(Balloon, HoldsNobodyFromOutside) {
+  for (const char* end : {"M:UnregisterBody(balloon) balloon:SetJointTarget(7, Engine.Vector2.New(0, 0), 1)",
+                          "local b = balloon.gameObject b:Destroy() b:SetActive(false) b:SetActive(true)"}) {
+    Battle game;
+    game.Name("balloon", AddBalloon(7));
+    const Box2DBody& load = game.Add(7, {0, 0}, Light);
+    game.Run(end);
+    EXPECT_FALSE(load.GetBody()->IsWaiting()) << end;
+  }
 }
 
 // In whatever order they let go; and to its next life, if that comes first.

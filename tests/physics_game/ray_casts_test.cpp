@@ -6,11 +6,11 @@
 namespace physics_game {
 namespace {
 
-void Still(Box2DBody& body) { body.gravityScale = FP::Zero; }
+void Weightless(Box2DBody& body) { body.gravityScale = FP::Zero; }
 
 TEST(RayCasts, FindWhatTheFilterLetsThrough) {
   Battle game;
-  for (int i = 1; i <= 20; ++i) game.Add(i, {float(2 * i), 0}, Still);
+  for (int i = 1; i <= 20; ++i) game.Add(i, {float(2 * i), 0}, Weightless);
   Box2DBody& wall = game.Add(50, {1, 0}, [](Box2DBody& b) { b.bodyType = physics::BodyType::StaticBody; });
   wall.SetCollisionCategory(CollisionCategory::Land);
   game.Name("first", *game.Manager().GetBodyComponentByID(1));
@@ -39,12 +39,12 @@ TEST(RayCasts, FindWhatTheFilterLetsThrough) {
 TEST(RayCasts, ProbeAroundABody) {
   Battle game;
   game.AddLand(-1);
-  Box2DBody& body = game.Add(1, {0, 0}, Still);
+  Box2DBody& body = game.Add(1, {0, 0}, Weightless);
   game.Name("body", body);
   EXPECT_EQ(game.Eval("body:HasGroundSupport(999, 32), body:HasGroundSupport(1010, 32), "
                       "body:HasGroundSupport(1010, 64)"),
             "false true false");
-  game.Add(-2, {-1.5f, 0}, Still).SetCollisionCategory(CollisionCategory::Obstacle);
+  game.Add(-2, {-1.5f, 0}, Weightless).SetCollisionCategory(CollisionCategory::Obstacle);
   EXPECT_EQ(game.Eval("body:DetectObstacleAhead(1, 1100), body:DetectObstacleAhead(2, 1100), "
                       "body:DetectObstacleAhead(2, 900)"),
             "false true false");
@@ -56,14 +56,14 @@ TEST(RayCasts, ProbeAroundABody) {
 TEST(RayCasts, StopAFastBulletAtWhatItWouldHit) {
   Battle game;
   Box2DBodyBullet& bullet = game.Add<Box2DBodyBullet>(1, {0, 0}, [](Box2DBodyBullet& b) {
-    Still(b);
+    Weightless(b);
     b.isBullet = true;
     b.ownerObjID = 12;
     b.fixtures[0]->category = CollisionCategory::Bullet;
   });
-  game.Add(12, {3, 0}, Still);
-  game.Add(13, {6, 0}, [](Box2DBody& b) { Still(b), b.fixtures[0]->isSensor = true; });
-  game.Add(14, {9, 0}, Still);
+  game.Add(12, {3, 0}, Weightless);
+  game.Add(13, {6, 0}, [](Box2DBody& b) { Weightless(b), b.fixtures[0]->isSensor = true; });
+  game.Add(14, {9, 0}, Weightless);
   EXPECT_FALSE(bullet.PerformContinuousCollisionDetection({0, 0}, {FP(8.5f), 0}).hasCollision);  // just reaches it
   EXPECT_TRUE(bullet.MovePosition(20, 0, false, false));
   EXPECT_NEAR(bullet.GetBodyPositionEx().x, 8.49f, 0.001f);

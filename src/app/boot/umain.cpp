@@ -5,7 +5,6 @@
 
 #include "animation_fx_sound/animator/playable_animator_res_helper.h"
 #include "animation_fx_sound/sound/sound_manager.h"
-#include "animation_fx_sound/timeline/timeline_control.h"
 #include "app/boot/driver.h"
 #include "app/boot/game_loading_view.h"
 #include "app/boot/ui_res_load_mgr.h"
@@ -452,8 +451,9 @@ void UMain::EndServicesOfScripts() {
   GameLogger::SetFilterState(true);
   terrain::MapStudio::ClearAllEnv();
   terrain::MapStudio::ClearTexPhase();
-  BeginAnew<animation_fx_sound::PlayableAnimatorResHelper, net::ApmSystemHelper, net::SocketClient, resources::ResourcesManager, resources::SpriteManagerII,
-            terrain::GridSceneCtrl, terrain::MapStudio, ui::ScreenCaptureHelper, ui::TouchSceneHelper>();
+  BeginAnew<animation_fx_sound::PlayableAnimatorResHelper, net::ApmSystemHelper, net::SocketClient,
+            resources::ResourcesManager, resources::SpriteManagerII, terrain::GridSceneCtrl, terrain::MapStudio,
+            ui::ScreenCaptureHelper, ui::TouchSceneHelper>();
   render::PZTGlobalSetPass::Reset();
   render::InstallDefaultPipeline();  // one out of content goes with it, and the boot's screens would stay black
 }

@@ -22,9 +22,9 @@ struct Damaged : std::runtime_error {
 
 // Objects refer to each other by number, backward and forward, so all are gathered before the map is built. Of each
 // class only the two members that matter are kept, whatever class it is.
-class Reader {
+class NrbfReader {
  public:
-  explicit Reader(std::string_view bytes) : _in(bytes), _mostBytes(bytes.size() * 100) {}
+  explicit NrbfReader(std::string_view bytes) : _in(bytes), _mostBytes(bytes.size() * 100) {}
 
   TextLists Read() {
     if (_in.Read<Record>() != Record::Header) throw Damaged("it is no such stream");
@@ -226,7 +226,7 @@ class Reader {
 
 // Numbers and order of the objects are those of the platform's own serialiser: first the map, then what it refers to,
 // then what that refers to.
-class Writer {
+class NrbfWriter {
  public:
   std::string Write(const TextLists& lists) {
     const std::string assembly = ", mscorlib, Version=4.0.0.0, Culture=neutral, PublicKeyToken=b77a5c561934e089";
@@ -319,13 +319,13 @@ class Writer {
 
 std::optional<TextLists> ReadNrbf(std::string_view bytes, std::string* error) {
   try {
-    return Reader(bytes).Read();
+    return NrbfReader(bytes).Read();
   } catch (const Damaged& damage) {
     if (error) *error = damage.what();
     return std::nullopt;
   }
 }
 
-std::string WriteNrbf(const TextLists& lists) { return Writer().Write(lists); }
+std::string WriteNrbf(const TextLists& lists) { return NrbfWriter().Write(lists); }
 
 }  // namespace core

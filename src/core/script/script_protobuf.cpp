@@ -53,8 +53,8 @@ class Schema {
     if (std::abs(number) < double(int64_t(1) << 53) || field.options().jstype() == pb::FieldOptions::JS_NUMBER) return;
     if (_inexact.insert(&field).second)
       GameLogger::Warning(
-          "{0} is beyond 2^53, where a script's numbers get rounded. With [jstype = JS_STRING] in the schema it is a text "
-          "of digits; a map can't say so, but a list of messages with key = 1 and value = 2 is sent just alike",
+          "{0} is beyond 2^53, where a script's numbers get rounded. With [jstype = JS_STRING] in the schema it is a "
+          "text of digits; a map can't say so, but a list of messages with key = 1 and value = 2 is sent just alike",
           field.full_name());
   }
 

@@ -31,7 +31,7 @@ bool ReadAll(int file, char* to, uint64_t offset, size_t size) {
   return true;
 }
 
-std::optional<std::string_view> Text(const Json& object, const char* name) {
+std::optional<std::string_view> TextIn(const Json& object, const char* name) {
   const Json& text = JsonMember(object, name);
   if (!text.IsString()) return std::nullopt;
   return std::string_view(text.GetString(), text.GetStringLength());
@@ -65,9 +65,9 @@ class AssetBundle::References final : public RefCodec {
   References(AssetBundle& bundle, std::vector<Loading>& loading) : _bundle(bundle), _loading(loading) {}
 
   Object* Read(const Json& reference) override {
-    const auto name = Text(reference, "asset"), kind = Text(reference, "kind"),
-               component = Text(reference, "component");
-    AssetBundle* bundle = Bundle(Text(reference, "bundle"));
+    const auto name = TextIn(reference, "asset"), kind = TextIn(reference, "kind"),
+               component = TextIn(reference, "component");
+    AssetBundle* bundle = Bundle(TextIn(reference, "bundle"));
     if (!name || !bundle) return nullptr;
     auto [entry, last] = bundle->_byName.equal_range(*name);
     while (entry != last && kind && bundle->_entries[entry->second].kind != *kind) ++entry;
@@ -165,7 +165,7 @@ bool AssetBundle::ReadList() {
 
   JsonDocument document;
   document.Parse<rapidjson::kParseIterativeFlag>(list->bytes.data(), list->bytes.size());
-  const auto id = document.HasParseError() ? std::nullopt : Text(document, "id");
+  const auto id = document.HasParseError() ? std::nullopt : TextIn(document, "id");
   const Json& assets = JsonMember(document, "assets");
   if (!id || !assets.IsArray()) return false;
   _id = *id;
@@ -183,7 +183,7 @@ bool AssetBundle::ReadList() {
   _names.reserve(assets.Size());
   _entries.reserve(assets.Size());
   for (const Json& asset : assets.GetArray()) {
-    const auto name = Text(asset, "name"), kind = Text(asset, "kind");
+    const auto name = TextIn(asset, "name"), kind = TextIn(asset, "kind");
     const auto fields = range(asset, "fields"), data = range(asset, "data");
     if (!name || !kind || !fields || !data) return false;
     _names.emplace_back(*name);

@@ -12,7 +12,7 @@
 
 namespace engine {
 
-using Kind = commands::Notice::Kind;
+using NoticeKind = commands::Notice::Kind;
 
 // The outermost one that is on.
 static const SortingGroup* GroupOf(const Drawable& drawable) {
@@ -45,15 +45,15 @@ Camera* RenderContext::MainCamera() const {
 }
 
 void RenderContext::BeginFrame(const std::vector<Ref<Camera>>& cameras) {
-  device.Note(Kind::BeginContext);
+  device.Note(NoticeKind::BeginContext);
   Console::GuardEach(beginContextRendering, *this, cameras);
 }
 void RenderContext::EndFrame(const std::vector<Ref<Camera>>& cameras) {
   Console::GuardEach(endContextRendering, *this, cameras);
-  device.Note(Kind::EndContext);
+  device.Note(NoticeKind::EndContext);
 }
 void RenderContext::BeginCamera(Camera& camera) {
-  device.Note(Kind::BeginCamera, &camera);
+  device.Note(NoticeKind::BeginCamera, &camera);
   Console::GuardEach(beginCameraRendering, *this, camera);
 }
 void RenderContext::EndCamera(Camera& camera) {
@@ -62,7 +62,7 @@ void RenderContext::EndCamera(Camera& camera) {
   state.isUnseen = false;
   device.SetState(std::move(state));
   Console::GuardEach(endCameraRendering, *this, camera);
-  device.Note(Kind::EndCamera, &camera);
+  device.Note(NoticeKind::EndCamera, &camera);
 }
 
 std::shared_ptr<RenderPipeline> RenderContext::CurrentPipeline() {
@@ -142,7 +142,7 @@ bool RenderContext::IsWanted(const Camera& camera) const {
 }
 
 void RenderContext::SetupCamera(Camera& camera) {
-  device.Note(Kind::SetupCamera, &camera);
+  device.Note(NoticeKind::SetupCamera, &camera);
   GpuDevice::State state = device.GetState();
   state.camera = &camera;
   state.isUnseen = !camera.targetTexture && !device.screen && camera.captureActions.Empty();
@@ -188,7 +188,7 @@ void RenderContext::RunCaptures(Camera& camera, const TargetId& picture) {
 }
 
 CullResults RenderContext::Cull(const Camera& camera) const {
-  device.Note(Kind::Cull, &camera);
+  device.Note(NoticeKind::Cull, &camera);
   CullResults results{
       &camera, camera.cullingMatrix.value_or(camera.ProjectionMatrix() * camera.WorldToCameraMatrix()), {}};
   if (camera.scissor && !camera.cullingMatrix) {  // nothing beside it needs to be looked at
@@ -280,7 +280,7 @@ void RenderContext::DrawRenderers(CullResults& results, const DrawSettings& sett
     }
   }
   std::ranges::sort(items, {}, [](const Item& item) { return std::tie(item.order, item.inGroup); });
-  device.Note(Kind::DrawRenderers, camera, int(items.size()));
+  device.Note(NoticeKind::DrawRenderers, camera, int(items.size()));
 
   CommandBuffer commands;
   for (const Item& item : items) {

@@ -75,6 +75,7 @@ void GameObject::Attach(std::unique_ptr<Component> component, const ComponentTyp
 
 void GameObject::ReplaceTransform(Transform& next) {
   Transform& old = *_transform;
+  Hold::LetGoOf(old);  // whoever pulses it begins anew with the next one
   old.End();
   old.Forget();
   next.localPosition = old.localPosition;

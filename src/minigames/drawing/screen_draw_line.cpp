@@ -27,7 +27,6 @@ void Clear(RenderTarget& texture) {
   texture.FillDepth(all, 1.0f, std::nullopt);
 }
 
-bool IsFinite(Vector2 place) { return std::isfinite(place.x) && std::isfinite(place.y); }
 float Share(float value) { return std::clamp(value, 0.0f, 1.0f); }
 
 Vector2 Direction(Vector2 way) {
@@ -231,7 +230,8 @@ void ScreenDrawLine::DrawLines(size_t end) {
     _halfCircle.push_back(AtAngle(std::numbers::pi_v<float> * float(i) / float(capSegments)));
   for (size_t next = _drawnLines; next < end; ++next) {
     const auto& [points, brush] = ToDraw(next);
-    if (!std::ranges::all_of(points, IsFinite)) continue;
+    const auto isFinite = [](Vector2 place) { return std::isfinite(place.x) && std::isfinite(place.y); };
+    if (!std::ranges::all_of(points, isFinite)) continue;
     if (brush.isEraser != _brush.isEraser || (brush.width < OnePixel) != (_brush.width < OnePixel)) FlushMesh();
     _brush = brush;
     if (brush.width < OnePixel) AddPixelLines(points);

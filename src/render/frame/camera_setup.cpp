@@ -162,7 +162,7 @@ int MiniRenderPipeline::GetMainLightIndex(const MiniRenderPipelineAsset& setting
   for (size_t i = 0; i < visibleLights.size(); ++i) {
     const Ref<Light>& light = visibleLights[i].light;
     if (!light) break;
-    if (visibleLights[i].type != LightType::Directional) continue;
+    if (visibleLights[i].type != engine::LightType::Directional) continue;
     if (sun && light == sun) return int(i);
     if (light->intensity > best) {
       best = light->intensity;

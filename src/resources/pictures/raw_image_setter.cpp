@@ -117,7 +117,10 @@ bool RawImageSetter::AddSprite(RawImage* element, int32_t insertWidth, int32_t i
   ReplaceInfo info;
   if (GetReplaceInfo(id, insertWidth, insertHeight, info)) {
     SetInfo(*element, info);
-    if (Show(*element, info.uniqueKey, info.spriteID)) return Follow(), true;
+    if (Show(*element, info.uniqueKey, info.spriteID)) {
+      Follow();
+      return true;
+    }
   }
 
   info = ReplaceInfo(texture, id, insertWidth, insertHeight);

@@ -124,11 +124,12 @@ class PressBridge : public Base,
 
   void OnPointerDown(engine::PointerEventData& eventData) override {
     this->Tell(onPointerDown, eventData);
-    if (engine::Button* const button = Effected()) button->OnPointerDown(eventData);
+    _pressed = Effected();
+    if (_pressed) _pressed->OnPointerDown(eventData);
   }
   void OnPointerUp(engine::PointerEventData& eventData) override {
     this->Tell(onPointerUp, eventData);
-    if (engine::Button* const button = Effected()) button->OnPointerUp(eventData);
+    if (_pressed) _pressed->OnPointerUp(eventData);
   }
   void OnPointerClick(engine::PointerEventData& eventData) override {
     if (engine::Button* const button = Effected()) button->OnPointerClick(eventData);
@@ -142,6 +143,7 @@ class PressBridge : public Base,
 
  private:
   engine::Ref<engine::Button> _button;
+  engine::Ref<engine::Button> _pressed;  // hears of the end too, though scripts spare it the click meanwhile
 };
 
 class UGUIGuidePressHandler : public PressBridge<GuideBridge> {

@@ -8,8 +8,6 @@ using namespace engine;
 
 namespace {
 
-constexpr float Quarter = 0.25f;
-
 // Clips of a second. Each holds an axis of the model at 1, so its place tells the weights: a on x, b on y, loop on z.
 struct PlayableGame : GameFixture {
   GameObject& model = GameObject::Create("model");
@@ -35,7 +33,7 @@ struct PlayableGame : GameFixture {
     EXPECT_FALSE(playable.AddClip(clip, name));
   }
   std::string Heard() { return std::exchange(heard, {}); }
-  Vector3 Weights(int frames = 1, float seconds = Quarter) {
+  Vector3 Weights(int frames = 1, float seconds = 0.25f) {
     Frames(frames, seconds);
     return model.GetTransform().localPosition;
   }
@@ -53,7 +51,7 @@ TEST(AnimatorPlayable, CutsAndTellsWhatBegins) {
   EXPECT_EQ(game.Heard(), "a ") << "at once: it played already";
   game.playable.Play("b");
   EXPECT_EQ(game.Weights(), (Vector3{0, 1, 0}));
-  game.Frames(3, Quarter);
+  game.Frames(3, 0.25f);
   EXPECT_TRUE(game.playable.IsPlaying());
   EXPECT_EQ(game.Weights(), (Vector3{0, 1, 0})) << "the last pose stays";
   EXPECT_FALSE(game.playable.IsPlaying());
@@ -97,7 +95,7 @@ TEST(AnimatorPlayable, QueuedStatesWaitForTheirTime) {
     EXPECT_TRUE(game.playable.PlayQueued("b", 0, QueueMode::CompleteOthers, exitTime));
     EXPECT_FALSE(game.playable.PlayQueued("b", 0, QueueMode::CompleteOthers, exitTime)) << "twice in a row";
     int passed = 0;
-    while (!game.playable.IsQueueEmpty() && ++passed < 20) game.Frames(1, Quarter);
+    while (!game.playable.IsQueueEmpty() && ++passed < 20) game.Frames(1, 0.25f);
     if (frames > 0 && first && first == std::string("loop")) EXPECT_EQ(passed, 1);
     else EXPECT_EQ(passed, frames < 0 ? 20 : frames) << first << exitTime;
   }
@@ -108,7 +106,7 @@ TEST(AnimatorPlayable, AQueuedFadeIsOverWhenTheOthersEnd) {
   game.playable.Play("a");
   game.Frames(1, 0);
   game.playable.CrossfadeQueued("b", 9, 0, QueueMode::CompleteOthers, 0.5f);
-  game.Frames(2, Quarter);
+  game.Frames(2, 0.25f);
   EXPECT_EQ(game.Weights(), (Vector3{0.5f, 0.5f, 0}));
 }
 
@@ -119,11 +117,11 @@ TEST(AnimatorPlayable, NothingHangsOnAfterHastyOrders) {
   game.playable.Crossfade("loop", 0.5f);
   game.playable.Crossfade("b", 0.5f);  // in the same frame
   EXPECT_EQ(game.Weights(2), (Vector3{0, 1, 0}));
-  game.Frames(4, Quarter);
+  game.Frames(4, 0.25f);
   EXPECT_FALSE(game.playable.IsPlaying());
 
   game.playable.Play("a");
-  game.Frames(1, Quarter);
+  game.Frames(1, 0.25f);
   game.playable.PlayQueued("b", 0, QueueMode::CompleteOthers, 0);
   EXPECT_EQ(game.Weights(1, 0), (Vector3{0, 1, 0})) << "while the game stands still";
 
@@ -134,7 +132,7 @@ TEST(AnimatorPlayable, NothingHangsOnAfterHastyOrders) {
   game.Add("loop", "position.x", ClipWrapMode::Once);
   EXPECT_TRUE(game.playable.PlayQueued("loop", 0, QueueMode::CompleteOthers, 1)) << "the old one is another";
   game.Heard();
-  game.Frames(1, Quarter);
+  game.Frames(1, 0.25f);
   EXPECT_EQ(game.Heard(), "loop ");
   EXPECT_TRUE(game.playable.IsQueueEmpty());
 }
@@ -153,7 +151,7 @@ TEST(AnimatorPlayable, ListenersMayEndIt) {
       game.playable.onDone = once;
       if (isQueued) game.playable.PlayQueued("b", 0, QueueMode::CompleteOthers, 0);
       else game.playable.Play("b");
-      game.Frames(10, Quarter);
+      game.Frames(10, 0.25f);
       EXPECT_GT(calls, 0);
     }
 }

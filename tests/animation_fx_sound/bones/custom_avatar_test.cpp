@@ -1,7 +1,6 @@
 #include "animation_fx_sound/bones/custom_avatar.h"
 
-#include "animation_fx_sound/bindings.h"
-#include "core/script/bindings.h"
+#include "animation_fx_sound/bind_all.h"
 #include "engine/scene/game_object.h"
 #include "support/scripted_game.h"
 
@@ -9,11 +8,6 @@ using namespace engine;
 using namespace animation_fx_sound;
 
 namespace {
-
-void BindAll(lua::Registry& registry) {
-  core::BindCore(registry);
-  BindAnimationFxSound(registry);
-}
 
 // A skeleton with the bones hip and hand, and a coat with its own hip, belt and hand.
 struct Avatar : testing::Test {

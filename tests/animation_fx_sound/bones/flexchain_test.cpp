@@ -1,7 +1,6 @@
 #include "animation_fx_sound/bones/flexchain.h"
 
-#include "animation_fx_sound/bindings.h"
-#include "core/script/bindings.h"
+#include "animation_fx_sound/bind_all.h"
 #include "engine/animation/animator.h"
 #include "engine/scene/game_object.h"
 #include "support/scripted_game.h"
@@ -296,11 +295,6 @@ TEST_F(Tail, StaysOutOfItsColliders) {
   EXPECT_NEAR(leftmost(), -0.25f, 0.05f);
   wall.SetEnabled(false);
   EXPECT_LT(leftmost(), -0.5f);
-}
-
-void BindAll(lua::Registry& registry) {
-  core::BindCore(registry);
-  BindAnimationFxSound(registry);
 }
 
 TEST(FlexchainScripts, BuildAndTuneAChain) {

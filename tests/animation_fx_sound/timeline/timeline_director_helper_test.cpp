@@ -115,6 +115,15 @@ TEST_F(TimelineScripts, LetGoOfWhoGoesIntoAPool) {
   ASSERT_EQ(pool->PopGameObject(), &hero);
   hero.GetTransform().localPosition = {};
   EXPECT_EQ(Watch(2), "0 0 ");
+  // Also while the show is hidden.
+  GameObject& stage = *game.player.Find("UIRoot/TimelineSystem");
+  Run("it:AddGameObjectBinding('hero', hero)");
+  stage.SetActive(false);
+  pool->PushGameObject(&hero, "hero");
+  pool->PopGameObject();
+  stage.SetActive(true);
+  Run("it:OnPlay()");
+  EXPECT_EQ(Watch(2), "0 0 ");
 }
 
 TEST_F(TimelineScripts, AreToldOfEachFailure) {

@@ -9,7 +9,6 @@ using engine::GameObject;
 using engine::Transform;
 using engine::Vector2;
 using engine::Vector3;
-using T = TransformUtils;
 
 namespace {
 
@@ -59,17 +58,17 @@ TEST(TransformUtils, FollowsAndHides) {
   parent.localPosition = {1, 0, 0};
   target.localPosition = {5, 6, 7};
   target.SetLocalEulerAngles({0, 90, 0});
-  T::SyncByTargetTransform(&node, &target, false, true);
+  TransformUtils::SyncByTargetTransform(&node, &target, false, true);
   EXPECT_EQ(node.localPosition, Vector3());
   ExpectNear(node.EulerAngles(), {0, 90, 0});
-  T::SyncByTargetTransform(&node, &target, true, false);
+  TransformUtils::SyncByTargetTransform(&node, &target, true, false);
   EXPECT_EQ(node.localPosition, (Vector3{4, 6, 7}));
-  T::SyncByTargetTransform(&node, nullptr, true, true);
-  T::SyncByTargetTransform(nullptr, &target, true, true);
+  TransformUtils::SyncByTargetTransform(&node, nullptr, true, true);
+  TransformUtils::SyncByTargetTransform(nullptr, &target, true, true);
 
-  T::SetGoVisibleByPosZ(node.Owner(), false);
+  TransformUtils::SetGoVisibleByPosZ(node.Owner(), false);
   EXPECT_EQ(node.localPosition, (Vector3{4, 6, -1000000}));
-  T::SetGoVisibleByPosZ(node.Owner(), true);
+  TransformUtils::SetGoVisibleByPosZ(node.Owner(), true);
   EXPECT_EQ(node.localPosition, (Vector3{4, 6, 0}));
 }
 
@@ -78,51 +77,52 @@ TEST(TransformUtils, MovesAndTellsTheEnd) {
   Transform &parent = Make("parent"), &node = Make("node", &parent);
   parent.localPosition = {10, 0, 0};
   int ended = 0, replaced = 0;
-  const auto count = [](int& calls) { return T::EndLuaFunction([&calls] { ++calls; }); };
+  const auto count = [](int& calls) { return TransformUtils::EndLuaFunction([&calls] { ++calls; }); };
 
-  T::TransformTweenLocalMove(&node, 1, {1, 2, 4}, 1, 1, count(replaced));
+  TransformUtils::TransformTweenLocalMove(&node, 1, {1, 2, 4}, 1, 1, count(replaced));
   game.RunFor(0.5);
   ExpectNear(node.localPosition, {0.5f, 1, 2});
-  T::TransformTweenMove(&node, 1, {0, 0, 0}, 1, 1, count(ended));
+  TransformUtils::TransformTweenMove(&node, 1, {0, 0, 0}, 1, 1, count(ended));
   game.RunFor(1.1);
   ExpectNear(node.Position(), {0, 0, 0});
   EXPECT_EQ(ended, 1);
   EXPECT_EQ(replaced, 0);
 
   // Decelerating along x, straight along y, accelerating along z.
-  T::TransformTweenMove3D(&node, 1, 8, 8, 8, 6, 1, 5, count(ended));
-  T::TransformTweenRotate3D(&node, 1, 0, 350, 0, 1, count(ended));
+  TransformUtils::TransformTweenMove3D(&node, 1, 8, 8, 8, 6, 1, 5, count(ended));
+  TransformUtils::TransformTweenRotate3D(&node, 1, 0, 350, 0, 1, count(ended));
   game.RunFor(0.5);
   ExpectNear(node.Position(), {6, 4, 2});
   ExpectNear(node.EulerAngles(), {0, 355, 0});
   game.RunFor(0.6);
   EXPECT_EQ(ended, 3);
 
-  T::TransformTweenLocalMove(&node, 1, {}, 1, 1, count(ended));
+  TransformUtils::TransformTweenLocalMove(&node, 1, {}, 1, 1, count(ended));
   game.Frames(2);
   GameObject::DestroyNow(&node.Owner());
   game.Frames(2);
   EXPECT_EQ(ended, 4) << "once, though cut short";
-  T::TransformTweenMove(nullptr, 1, {}, 1, 1, count(ended));
-  T::TransformTweenRotate3D(nullptr, 1, 0, 0, 0, 1, count(ended));
+  TransformUtils::TransformTweenMove(nullptr, 1, {}, 1, 1, count(ended));
+  TransformUtils::TransformTweenRotate3D(nullptr, 1, 0, 0, 0, 1, count(ended));
   game.RunFor(2);
   EXPECT_EQ(ended, 4);
 }
 
 TEST(TransformUtils, RotatesVectors) {
   const Vector3 source{1, 2, 3}, right{1, 0, 0};
-  EXPECT_EQ(T::rotateByAngle(180, source, right), (Vector3{-1, 2, -3}));
-  EXPECT_EQ(T::rotateByAngle(0, source, right), source);
-  ExpectNear(T::rotateByAngle(90, source, right), {1, -3, 2});
+  EXPECT_EQ(TransformUtils::rotateByAngle(180, source, right), (Vector3{-1, 2, -3}));
+  EXPECT_EQ(TransformUtils::rotateByAngle(0, source, right), source);
+  ExpectNear(TransformUtils::rotateByAngle(90, source, right), {1, -3, 2});
 
-  EXPECT_EQ(T::rotateByDir(right, {0, 0, -1}), (Vector3{-1, 0, 0}));
-  EXPECT_EQ(T::rotateByDir(source, {0, 0, 1}), source);
-  ExpectNear(T::rotateByDir({0, 0, 2}, {1, 0, 0}), {2, 0, 0});
-  ExpectNear(T::rotateByDir({0, 1, 1}, {0, 1, 0}), {0, 1, -1});
-  for (const Vector3 back : {Vector3{2e-5f, 0, -1}, {0, 0, -2}}) ExpectNear(T::rotateByDir(source, back), {-1, 2, -3});
+  EXPECT_EQ(TransformUtils::rotateByDir(right, {0, 0, -1}), (Vector3{-1, 0, 0}));
+  EXPECT_EQ(TransformUtils::rotateByDir(source, {0, 0, 1}), source);
+  ExpectNear(TransformUtils::rotateByDir({0, 0, 2}, {1, 0, 0}), {2, 0, 0});
+  ExpectNear(TransformUtils::rotateByDir({0, 1, 1}, {0, 1, 0}), {0, 1, -1});
+  for (const Vector3 back : {Vector3{2e-5f, 0, -1}, {0, 0, -2}})
+    ExpectNear(TransformUtils::rotateByDir(source, back), {-1, 2, -3});
 
-  ExpectNear(T::rotateByDest({1, 0, 0}, {0, 0, 1}, {5, 0, 0}), {1, 0, 0});
-  EXPECT_EQ(T::rotateByDest(source, right, source), right) << "no way, no turn";
+  ExpectNear(TransformUtils::rotateByDest({1, 0, 0}, {0, 0, 1}, {5, 0, 0}), {1, 0, 0});
+  EXPECT_EQ(TransformUtils::rotateByDest(source, right, source), right) << "no way, no turn";
 }
 
 }  // namespace

@@ -7,7 +7,7 @@ using Cases = std::vector<std::pair<std::string, std::string>>;
 
 namespace {
 
-void Check(const Cases& cases) {
+void CheckContains(const Cases& cases) {
   for (const auto& [expression, expected] : cases) {
     const std::string answer = ScriptedGame::Eval(expression);
     EXPECT_NE(answer.find(expected), answer.npos) << expression << " -> " << answer;
@@ -31,7 +31,7 @@ TEST(ScriptJson, TurnsTablesToTextAndBack) {
       {R"({"a":null})", R"({"a":null})"},
   };
   for (const auto& [text, expected] : same) EXPECT_EQ(game.Eval("again([==[" + std::string(text) + "]==])"), expected);
-  Check({
+  CheckContains({
       {"json.decode(json.encode({1, 2, nil, 4, x = 5})).x", "5"},
       {"json.encode({}), json.encode(json.array({})), json.encode({[1] = 'x', [3] = 'y'}):len()", "{} [] 17"},
       {"json.decode('{\"n\":null}').n == json.null", "true"},
@@ -95,8 +95,9 @@ TEST_F(ScriptProtobuf, CarriesMessages) {
               bag = {[7] = "rope", [-1] = "lamp"}, flags = {0, 4294967295}, unknown = 1}
     empty = pass {}
   )");
-  Check({
-      {"m.id == 2^53, m.token == 'a\\0\\255', m.roles[1].kind, m.roles[1].speed, m.roles[2].name, m.roles[2].kind", "true true 4 1.5 y 0"},
+  CheckContains({
+      {"m.id == 2^53, m.token == 'a\\0\\255', m.roles[1].kind, m.roles[1].speed, m.roles[2].name, m.roles[2].kind",
+       "true true 4 1.5 y 0"},
       {"m.bag[7], m.bag[-1], m.flags[2], #m.roles, m.first", "rope lamp 4294967295 2 nil"},
       {"empty.id, #empty.token, #empty.roles, empty.first, next(empty.bag)", "0 0 0 nil nil"},
   });
@@ -118,8 +119,9 @@ TEST_F(ScriptProtobuf, KeepsIdsOf64BitsAsDigits) {
     function pass(t) return assert(protobuf.decode("Ids", protobuf.encode("Ids", t))) end
     m = pass {id = "18446744073709551615", friends = {"-9007199254740993", "7"}, names = {["9007199254740993"] = "5"}, score = 2^53 - 1}
   )");
-  Check({
-      {"m.id, m.friends[1], m.friends[2], next(m.names)", "18446744073709551615 -9007199254740993 7 9007199254740993 5"},
+  CheckContains({
+      {"m.id, m.friends[1], m.friends[2], next(m.names)",
+       "18446744073709551615 -9007199254740993 7 9007199254740993 5"},
       {"type(m.friends[2]), type(pass({}).id), pass({}).id, type(m.score)", "string string 0 number"},
       {"protobuf.encode('Ids', {id = 5})", "Ids.id wants its digits as a text"},
       {"protobuf.encode('Ids', {id = '18446744073709551616'})", "Ids.id can't be 18446744073709551616"},
@@ -129,7 +131,7 @@ TEST_F(ScriptProtobuf, KeepsIdsOf64BitsAsDigits) {
       {"pass({hash = 2^60}).hash == 2^60", "true"},
   });
   EXPECT_FALSE(game.console.Has("rounded"));
-  Check({{"pass({score = 2^53}).score == 2^53, pass({score = -2^60}).score == -2^60", "true true"}});
+  CheckContains({{"pass({score = 2^53}).score == 2^53, pass({score = -2^60}).score == -2^60", "true true"}});
   EXPECT_EQ(game.console.Count("Ids.score is beyond 2^53"), 1);
 }
 
@@ -142,7 +144,7 @@ TEST_F(ScriptProtobuf, TellsWhatIsWrong) {
   ASSERT_EQ(Load(schema), "true nil");
   EXPECT_EQ(Load(schema), "true nil");
   game.Run("loop = {} loop.again = loop");
-  Check({
+  CheckContains({
       {"protobuf.encode('game.Nothing', {})", "no message type 'game.Nothing' in the schema"},
       {"protobuf.encode('game.Login', {id = 'x'})", "game.Login.id can't be x"},
       {"protobuf.encode('game.Login', {id = 1.5})", "game.Login.id can't be 1.5"},

@@ -10,7 +10,7 @@ using namespace engine;
 
 namespace {
 
-struct Listener : Component {
+struct PhoneListener : Component {
   bool OnMessage(std::string_view name, std::string_view text) override {
     heard.push_back(std::string(name) + "(" + std::string(text) + ")");
     return true;
@@ -20,7 +20,7 @@ struct Listener : Component {
 
 struct PhoneGame : GameFixture {
   Phone& phone = Phone::Connect();
-  Listener& listener = GameObject::Create("Game").AddComponent<Listener>();
+  PhoneListener& listener = GameObject::Create("Game").AddComponent<PhoneListener>();
   PhoneGame() { Ask("setDefaultCallbackGameObj", {"Game"}); }
 
   HostValue Ask(std::string_view method, const HostArguments& arguments = {}) {

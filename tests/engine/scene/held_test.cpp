@@ -4,6 +4,7 @@
 
 #include "engine/animation/clip.h"
 #include "engine/scene/game_object.h"
+#include "engine/ui/rect_transform.h"
 #include "support/game_fixture.h"
 
 using namespace engine;
@@ -30,6 +31,16 @@ TEST(Held, WhatOthersWriteMeanwhileCounts) {
   GameObject::DestroyNow(&place.Owner());
   slide.LetGo();  // nobody is held any more
   EXPECT_FALSE(slide);
+}
+
+// As when a script adds a picture.
+TEST(Held, RestsWhenThePlaceBecomesARectangle) {
+  GameFixture game;
+  GameObject& thing = GameObject::Create("thing");
+  Held<&Transform::localScale> pulse;
+  pulse.Show(thing.GetTransform(), {2, 2, 2});
+  thing.AddComponent<RectTransform>();
+  EXPECT_EQ(thing.GetTransform().localScale, (Vector3{1, 1, 1}));
 }
 
 // An opening that has slid a button in doesn't hold its size.

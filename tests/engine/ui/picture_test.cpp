@@ -11,7 +11,7 @@ using namespace engine;
 
 namespace {
 
-constexpr Color Red{1, 0, 0, 1}, Green{0, 1, 0, 1}, Blue{0, 0, 1, 1}, Black{0, 0, 0, 1};
+constexpr Color RedPaint{1, 0, 0, 1}, GreenPaint{0, 1, 0, 1}, BluePaint{0, 0, 1, 1}, BlackPaint{0, 0, 0, 1};
 
 // By the letter of the colour: w, r, g, b, k; ? = something else.
 char Letter(Color32 pixel) {
@@ -28,9 +28,9 @@ std::string Row(const Image& picture, int y, std::initializer_list<int> places) 
 
 TEST(UiPicture, ShowsElementsInTheOrderOfTheHierarchyAndOfTheirCanvases) {
   PictureGame game;
-  auto& back = game.Paint<UiImage>("back", {0, 0, 100, 100}, Red);
-  game.Paint<UiImage>("child", {50, 0, 100, 100}, Green, &back);
-  game.Paint<UiImage>("front", {90, 0, 100, 100}, Blue);
+  auto& back = game.Paint<UiImage>("back", {0, 0, 100, 100}, RedPaint);
+  game.Paint<UiImage>("child", {50, 0, 100, 100}, GreenPaint, &back);
+  game.Paint<UiImage>("front", {90, 0, 100, 100}, BluePaint);
   EXPECT_EQ(Row(game.Picture(), 50, {1, 49, 51, 89, 91, 189, 191}), "rrggbbw");
   auto& own = back.Owner().AddComponent<Canvas>();
   own.SetOverrideSorting(true);
@@ -43,12 +43,12 @@ TEST(UiPicture, ShowsElementsInTheOrderOfTheHierarchyAndOfTheirCanvases) {
 TEST(UiPicture, TheScreenIsReadThroughATextureThatItIsLent) {
   PictureGame game;
   game.camera.targetTexture = nullptr;
-  game.camera.backgroundColor = Green;
+  game.camera.backgroundColor = GreenPaint;
   game.camera.rect = {0, 0, 0.5f, 1};
   game.canvas->renderMode = CanvasMode::Overlay;
-  auto& mask = game.Paint<UiImage>("mask", {100, 0, 200, 100}, Red);
+  auto& mask = game.Paint<UiImage>("mask", {100, 0, 200, 100}, RedPaint);
   mask.Owner().AddComponent<Mask>();
-  game.Paint<UiImage>("clipped", {250, 0, 100, 100}, Blue, &mask);
+  game.Paint<UiImage>("clipped", {250, 0, 100, 100}, BluePaint, &mask);
   GpuDevice& device = Part<GpuDevice>();
   device.screen = RenderTarget::GetTemporary(400, 300, PixelFormat::RGBA32, 24);
   game.Frames(1);
@@ -58,14 +58,14 @@ TEST(UiPicture, TheScreenIsReadThroughATextureThatItIsLent) {
 
 TEST(UiPicture, ClipsToMasksInsideMasks) {
   PictureGame game;
-  auto& outer = game.Paint<UiImage>("outer", {0, 0, 100, 300}, Red);
+  auto& outer = game.Paint<UiImage>("outer", {0, 0, 100, 300}, RedPaint);
   outer.Owner().AddComponent<Mask>();
-  auto& inner = game.Paint<UiImage>("inner", {50, 0, 300, 300}, Green, &outer);
+  auto& inner = game.Paint<UiImage>("inner", {50, 0, 300, 300}, GreenPaint, &outer);
   inner.Owner().AddComponent<Mask>().SetShowMaskGraphic(false);
-  game.Paint<UiImage>("filling", {0, 0, 400, 100}, Blue, &inner);
-  auto& free = game.Paint<UiImage>("free", {0, 150, 400, 10}, Black, &inner);
+  game.Paint<UiImage>("filling", {0, 0, 400, 100}, BluePaint, &inner);
+  auto& free = game.Paint<UiImage>("free", {0, 150, 400, 10}, BlackPaint, &inner);
   free.SetMaskable(false);
-  game.Paint<UiImage>("after", {0, 200, 200, 10}, Green);
+  game.Paint<UiImage>("after", {0, 200, 200, 10}, GreenPaint);
   const Image picture = game.Picture();
   EXPECT_EQ(Row(picture, 50, {10, 49, 51, 99, 101, 300}), "rrbbww");
   EXPECT_EQ(Row(picture, 155, {10, 300}), "kk");
@@ -102,8 +102,8 @@ TEST(UiPicture, ShowsSpritesTexturesAndFadedGroups) {
 
 TEST(UiPicture, DrawsOutlinesBehindTheElement) {
   PictureGame game;
-  auto& outline = game.Paint<UiImage>("square", {100, 100, 50, 50}, Red).Owner().AddComponent<Outline>();
-  outline.SetEffectColor(Blue);
+  auto& outline = game.Paint<UiImage>("square", {100, 100, 50, 50}, RedPaint).Owner().AddComponent<Outline>();
+  outline.SetEffectColor(BluePaint);
   EXPECT_EQ(Row(game.Picture(), 125, {98, 99, 100, 149, 150, 151}), "wbrrbw");
   outline.SetEnabled(false);
   EXPECT_EQ(Row(game.Picture(), 125, {99, 100}), "wr");
@@ -111,7 +111,7 @@ TEST(UiPicture, DrawsOutlinesBehindTheElement) {
 
 TEST(UiPicture, ShowsTextsWithTheirGlyphs) {
   PictureGame game;
-  auto& text = game.Paint<Text>("text", {100, 100, 200, 150}, Black);
+  auto& text = game.Paint<Text>("text", {100, 100, 200, 150}, BlackPaint);
   text.SetText("H");
   text.SetFontSize(100);
   const Image picture = game.Picture();

@@ -75,11 +75,9 @@ TEST(PinballBoardPieces, AskForNoPictureOnceTheyAreGone) {
   board.Run("game:BeginStage()");
   engine::GameObject::DestroyNow(&board.game->Owner());
   board.Frames(1);
-  for (int i = 0; i < 5; ++i) {
-    resources::SpriteManagerII::Instance().Update();
-    resources::ResourcesManager::instance().Update();
-  }
-  EXPECT_FALSE(board.console.Has("[PinBallGame] there is no picture"));
+  resources::SpriteManagerII::Instance().Update();
+  for (const char* atlas : {"Module/Pinball", "Icon/PinBallGameLow"})
+    EXPECT_FALSE(resources::ResourcesManager::instance().ResIsLoading("UI/Atlas/Asset/" + std::string(atlas) + ".ab"));
 }
 
 TEST(PinballBoardBalls, WaitInTheRackAndLeaveFromItsEnd) {

@@ -33,7 +33,7 @@ TEST(PinballRounds, BringTheSamePointsOnEveryPhone) {
     board.Begin(R"({
       initial_units = {{x = 0.5, y = 0.6, hp = 1}, {x = 0.35, y = 0.7, hp = 2}, {x = 0.65, y = 0.7, hp = 4},
                        {x = 0.5, y = 0.8, hp = 3, prop_id = 7011005, angle = 10}},
-      initial_props = {{x = 0.2, y = 0.6, prop_id = 2, hp = 3, effect = {{add_ball = 1}}},
+      initial_props = {{x = 0.53, y = 0.45, prop_id = 2, hp = 2, effect = {{add_ball = 1}}},
                        {x = 0.8, y = 0.6, prop_id = 2, hp = 2, effect = {{boom_effect = 1, effect_r = 150}}}}})");
     board.Shoot({0.3f, 0});
     std::string heard = PinballBoard::Heard();

@@ -101,9 +101,12 @@ TEST(PointerBridges, PassPressesOnToTheButtonAbove) {
   EXPECT_EQ(button.Owner().GetComponent<Graphic>()->tint, button.colors.pressedColor);
   game.Release({50, 50});
   EXPECT_EQ(std::exchange(game.told, ""), "enter(a0) down(a0) up(a0) clicked exit(a0) ");
+  game.Press({50, 50});
   bridge->CanEffectButton = false;
-  game.Tap({50, 50});
+  game.Release({50, 50});
+  game.RunFor(0.2);
   EXPECT_EQ(std::exchange(game.told, ""), "enter(a0) down(a0) up(a0) exit(a0) ");
+  EXPECT_EQ(button.Owner().GetComponent<Graphic>()->tint, button.colors.selectedColor) << "it doesn't stay pressed";
 
   auto* const own = UGUIGuidePressHandler::Get(&button.Owner());
   own->checkButton();

@@ -18,7 +18,7 @@ using namespace ui;
 
 namespace {
 
-using Type = CustomMeshUICommon::DataType;
+using DataType = CustomMeshUICommon::DataType;
 using Location = CustomMeshUICommon::DataLocation;
 
 TEST(CustomMeshImage, TellsItsShaderWhereThePixelsLie) {
@@ -26,7 +26,7 @@ TEST(CustomMeshImage, TellsItsShaderWhereThePixelsLie) {
   auto& image = game.Add<CustomMeshImage>("image", {0, 0, 100, 100});
   Texture& texture = Assets::Create<Texture>("texture", Image(4, 4));
   image.SetSprite(&Assets::Create<Sprite>("sprite", &texture, Rect{1, 2, 2, 2}));
-  const auto build = [&](std::vector<Type> types, std::vector<Location> locations) {
+  const auto build = [&](std::vector<DataType> types, std::vector<Location> locations) {
     image.settingTypeList = std::move(types);
     image.settingLocationList = std::move(locations);
     image.SetVerticesDirty();
@@ -34,7 +34,7 @@ TEST(CustomMeshImage, TellsItsShaderWhereThePixelsLie) {
     return image.Mesh().Vertices();
   };
   const std::vector<UiVertex> plain = build({}, {});
-  const auto both = build({Type::UVCenterRadius, Type::UV0Area, Type::OneZeroUV},
+  const auto both = build({DataType::UVCenterRadius, DataType::UV0Area, DataType::OneZeroUV},
                           {Location::Uv1, Location::Tangent, Location::Normal});
   const Vector3 corners[] = {{0, 1, 0.5f}, {0, 0, 0.5f}, {1, 1, 0.5f}, {1, 0, 0.5f}};
   for (size_t i = 0; i < 4; ++i) {
@@ -42,12 +42,12 @@ TEST(CustomMeshImage, TellsItsShaderWhereThePixelsLie) {
     EXPECT_EQ(both[i].tangent, (Vector4{0.25f, 0.5f, 0.75f, 1}));
     EXPECT_EQ(both[i].normal, corners[i]);
   }
-  EXPECT_EQ(build({Type::Empty, Type::UV0Area}, {Location::Uv1, Location::Empty}), plain);
-  EXPECT_EQ(build({Type::UV0Area, Type::UV0Area}, {Location::Uv1}), plain);
+  EXPECT_EQ(build({DataType::Empty, DataType::UV0Area}, {Location::Uv1, Location::Empty}), plain);
+  EXPECT_EQ(build({DataType::UV0Area, DataType::UV0Area}, {Location::Uv1}), plain);
   EXPECT_TRUE(game.console.Has("settingTypeList.Count != settingLocationList.Count: 2 - 1"));
   image.GetSprite()->border = {1, 0, 0, 0};
   image.SetType(ImageType::Sliced);
-  build({Type::UV0Area}, {Location::Uv1});
+  build({DataType::UV0Area}, {Location::Uv1});
   EXPECT_TRUE(game.console.Has("currentVertCount: 8"));
 }
 

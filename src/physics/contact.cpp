@@ -52,7 +52,11 @@ void Contact::GetWorldManifold(WorldManifold& worldManifold) const {
 }
 
 FP Contact::Gap() const {
-  return CollisionUtils::Gap(*ShapeA, ChildIndexA, *ShapeB, ChildIndexB, BodyA->Transform, BodyB->Transform);
+  try {
+    return CollisionUtils::Gap(*ShapeA, ChildIndexA, *ShapeB, ChildIndexB, BodyA->Transform, BodyB->Transform);
+  } catch (const std::logic_error&) {
+    return Settings::MaxFloat;  // it overflows, as in `Update`
+  }
 }
 
 void Contact::Update(ContactManager& manager) {

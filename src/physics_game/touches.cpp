@@ -42,13 +42,15 @@ physics::WorldManifold PlaceOf(const Contact& contact) {
   return place;
 }
 
-// The side of a piece on which the next one stands is touched at its upper end, by whoever slides over both.
+// Whoever slides over two pieces may touch the side that they have in common, at its end.
 bool IsSeam(const physics::Fixture& piece, const Contact& contact, FVector2 outward) {
   physics::AABB box;
   piece.Shape()->ComputeAABB(box, piece.Body()->Transform, 0);
   const physics::WorldManifold place = PlaceOf(contact);
   const auto isCovered = [&](FVector2 point) {
-    const FVector2 behind = point + (outward * 2 + (box.GetCenter() - point).normalized()) * Hop;
+    constexpr FVector2 most{Hop, Hop};
+    const FVector2 inward = FVector2::Max(-most, FVector2::Min(most, box.GetCenter() - point));
+    const FVector2 behind = point + outward * (Hop * 2) + inward;
     return std::ranges::any_of(piece.Body()->Fixtures(), [&](const auto& next) {
       return next.get() != &piece && !next->IsSensor() && next->TestPoint(behind);
     });

@@ -138,7 +138,7 @@ TEST(Bullet, FliesThroughWhatItIgnores) {
 TEST(Bullet, BurstsOnceBetweenTwoThings) {
   const auto speedOfThird = [](bool hasSecond) {
     Battle game{"BulletCollision"};
-    game.Add(-2, {0, 0.95f}, Still).GetBody()->SetBodyType(physics::BodyType::StaticBody);
+    game.Add(-2, {0, 0.95f}, Still);
     if (hasSecond) game.Add(-3, {0, -0.95f}, Still);
     const Box2DBody& third = game.Add(-4, {2, 0}, Still);
     game.Add<Box2DBodyBullet>(1, {0, 0}, Still);

@@ -35,7 +35,7 @@ class Touches final : public physics::IContactListener {
     engine::Ref<Box2DBody> one, other;  // missing for a body that no component stands behind
     bool isSensor;                      // nothing solid touches; such touches count by themselves
     bool isTold = false;                // in this step
-    std::vector<FVector2> left;         // where contacts have ended since they were seen to touch
+    std::vector<FVector2> left;         // the directions of contacts that have ended since the two were seen to touch
     FVector2 place;                     // of the last one
 
     bool IsBetween(const Box2DBody* a, const Box2DBody* b) const {

@@ -255,7 +255,9 @@ const Playground::Act Playground::Acts[] = {
        if (p.Pool(id).PushGameObject(&b.Owner(), std::to_string(id))) p._bodies[id] = nullptr;
      }},
     {"destroy", true, [](Playground&, Box2DBody& b) { GameObject::Destroy(&b.Owner()); }},
-    {"end", true, [](Playground&, Box2DBody& b) { b.DestroySelf(); }},
+    {"end", true, [](Playground&, Box2DBody& b) {
+       if (Manager().IsRegistered(b)) b.DestroySelf();  // outside a fight it goes by frames
+     }},
     {"leave", true, [](Playground&, Box2DBody& b) { Manager().UnregisterBody(&b); }},
     {"come", false, [](Playground& p, Box2DBody&) { const int id = p.Dice(10) - 7; if (id != 0) p.Come(id, p.Somewhere()); }},
     {"come back", false, [](Playground& p, Box2DBody& b) { p.Come(b.objID, p.Somewhere()); }},
@@ -286,12 +288,14 @@ const Playground::Act Playground::Acts[] = {
          }
      }},
     {"lift", true, [](Playground& p, Box2DBody& b) {
-       Motor<Box2DAnchorTranslation>(b).MoveByDistanceWithSpeed(p.Dice(5) - 2, p.Dice(3), 2);
-       Manager().RegisterAnchorTranslation(&Motor<Box2DAnchorTranslation>(b));
+       auto& motor = Motor<Box2DAnchorTranslation>(b);
+       Manager().RegisterAnchorTranslation(&motor);
+       motor.MoveByDistanceWithSpeed(p.Dice(5) - 2, p.Dice(3), 2);
      }},
     {"turn", true, [](Playground& p, Box2DBody& b) {
-       Manager().RegisterAnchorRotation(&Motor<Box2DAnchorRotation>(b));
-       Motor<Box2DAnchorRotation>(b).RotateByAngleWithSpeed(p.Dice(180) - 90, 90);
+       auto& motor = Motor<Box2DAnchorRotation>(b);
+       Manager().RegisterAnchorRotation(&motor);
+       motor.RotateByAngleWithSpeed(p.Dice(180) - 90, 90);
      }},
     {"stop lift", true, [](Playground&, Box2DBody& b) { GameObject::Destroy(b.Owner().GetComponent<Box2DAnchorTranslation>()); }},
     {"stop turn", true, [](Playground&, Box2DBody& b) { GameObject::Destroy(b.Owner().GetComponent<Box2DAnchorRotation>()); }},

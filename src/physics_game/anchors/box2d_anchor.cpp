@@ -43,6 +43,7 @@ FVector2 Box2DAnchor::ObjectPosition() const {
 }
 
 void Box2DAnchor::TakeInitialPosition() {
+  if (!targetBody) targetBody = Owner().GetComponent<Box2DBody>();  // one that was never shown has yet to be created
   if (!isInitialized || WasMovedByOthers()) initialPosition = ObjectPosition();
   lastPosition = ObjectPosition();
 }
@@ -56,7 +57,10 @@ bool Box2DAnchor::MoveObject(FVector2 place) {
   const auto world = Box2DManager::Instance().GetWorld();
   if (world && world->IsLocked()) return false;
   const engine::Vector2 to = ToVector2(place);
-  if (targetBody) targetBody->MovePosition(to.x, to.y, true, false);
+  if (targetBody) {
+    targetBody->MovePosition(to.x, to.y, true, false);
+    targetBody->CatchUp();  // and whatever carries it, for the object keeps its place on that
+  }
   GetTransform().SetPosition({to.x, to.y, GetTransform().Position().z});
   lastPosition = place;
   return true;

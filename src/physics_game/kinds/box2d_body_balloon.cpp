@@ -118,8 +118,8 @@ void Box2DBodyBalloon::Untie() {
   const auto tie = std::exchange(_life.joint, nullptr);
   const auto target = std::exchange(_life.jointTarget, nullptr);
   if (tie && body && body->World()) body->World()->DestroyJoint(tie.get());
+  _life.rotation.LetGo();  // also of who has left the fight
   if (!isTargetThere) return;
-  _life.rotation.LetGo();
   const auto lifted = target->GetBody();
   lifted->SetIsEnabled(true);
   lifted->SetIsAwake(true);

@@ -148,6 +148,22 @@ TEST(Anchors, BeginTheNextFightAnew) {
   }
 }
 
+// A door may wait for its fight unseen.
+TEST(Anchors, MoveABodyThatWasNeverShown) {
+  Battle game;
+  engine::GameObject& object = engine::GameObject::Create("door");
+  object.SetActive(false);
+  auto& body = object.AddComponent<Box2DBody>([](Box2DBody& b) {
+    b.objID = -1;
+    b.bodyType = physics::BodyType::KinematicBody;
+  });
+  auto& anchor = object.AddComponent<Box2DAnchorTranslation>();
+  game.Manager().RegisterBody(&body);
+  game.Manager().RegisterAnchorTranslation(&anchor);
+  anchor.MoveToPositionImmediate(3, 0);
+  EXPECT_EQ(Place(game), "3.00 0.00 0.0");
+}
+
 // A door out of a pool hangs where its content says.
 TEST(Anchors, ForgetTheirHingeInAPool) {
   Battle game;

@@ -18,6 +18,7 @@
 #include <functional>
 #include <type_traits>
 #include <typeinfo>
+#include <utility>
 
 #include "engine/math.h"
 #include "engine/scene/fields.h"
@@ -83,7 +84,6 @@ class Hold {
   bool isCaught = false;  // somebody writes it for this one
 
  private:
-  friend class Holds;
   Hold* _next = nullptr;
   Hold** _link = nullptr;  // what points to this one; null while it holds nothing
   Holds* _holds = nullptr;

@@ -62,8 +62,11 @@ void Canvas::TellBelow() {
   if (auto* rect = ComponentCast<RectTransform>(&GetTransform())) rect->TellHierarchyChanged();
 }
 
-void Canvas::OnEnable() {
+void Canvas::OnAdded() {
   if (!ComponentCast<RectTransform>(&GetTransform())) Owner().AddComponent<RectTransform>();
+}
+
+void Canvas::OnEnable() {
   Drawable::OnEnable();
   UiUpdates::Instance().canvases.emplace_back(this);
   FitScreen();

@@ -65,6 +65,7 @@ class Canvas : public Drawable, public Transform::Placer {
   void Record(const Camera& camera, int part, CommandBuffer& commands) override;
   void RecordOverlay(CommandBuffer& commands) override;
 
+  void OnAdded() override;
   void OnEnable() override;
   void OnDisable() override;
   void OnFieldsChanged() override;

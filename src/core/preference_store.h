@@ -11,14 +11,14 @@ namespace core {
 
 class PreferenceStore {
  public:
-  static void SetInt(std::string key, int value) { Store().SetInt(std::move(key), value); }
-  static int GetInt(std::string_view key, int defaultValue = 0) { return Store().GetInt(key, defaultValue); }
+  static void SetInt(std::string key, int64_t value) { Store().SetInt(std::move(key), value); }
+  static int64_t GetInt(std::string_view key, int64_t defaultValue = 0) { return Store().GetInt(key, defaultValue); }
   static void SetString(std::string key, std::string value) { Store().SetString(std::move(key), std::move(value)); }
   static std::string GetString(std::string_view key, std::string defaultValue = {}) {
     return Store().GetString(key, std::move(defaultValue));
   }
-  static void SetFloat(std::string key, float value) { Store().SetFloat(std::move(key), value); }
-  static float GetFloat(std::string_view key, float defaultValue = 0) { return Store().GetFloat(key, defaultValue); }
+  static void SetFloat(std::string key, double value) { Store().SetFloat(std::move(key), value); }
+  static double GetFloat(std::string_view key, double defaultValue = 0) { return Store().GetFloat(key, defaultValue); }
   static void DeleteKey(std::string_view key) { Store().DeleteKey(key); }
   static bool HasKey(std::string_view key) { return Store().HasKey(key); }
   static void DeleteAll() { Store().DeleteAll(); }

@@ -34,7 +34,7 @@ class SNTcpProtocol {
   // "host", "host:port", either with "/?token=..." behind it; the port argument counts where the text has none. Ends
   // what was there before. The same address again goes to where the name led the last time, unless that has failed.
   void Connect(const std::string& address, int32_t port);
-  // Drops what is not yet received. What was sent before still leaves, but for what a full connection can't take.
+  // Drops what is not yet received. What was sent before still leaves.
   void Close();
   // Also forgets the address.
   void Destroy();

@@ -62,7 +62,7 @@ class ObjectPool {
 
   static constexpr float Never = std::numeric_limits<float>::max();
   float _lastPushTime = Never;
-  Stack<engine::GameObject> _goPool;
+  Stack<engine::GameObject> _goPool, _coming;  // whoever hears that one is put away may do so too
   std::vector<std::shared_ptr<PlainRecord>> _objPool;
   Stack<engine::Object> _uObjPool;
 };

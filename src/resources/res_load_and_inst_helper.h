@@ -39,7 +39,8 @@ class ResLoadAndInstHelper {
 
   static ResLoadAndInstHelper& Instance();
 
-  // The handler is called once the instance is there: inside the call when the pool had one, never when the load fails.
+  // The handler is called once the instance is there, inside the call when the pool had one, or without an instance
+  // when there can't be one.
   Context Load(std::string res_path, Handler handler, lua::Any param = {}, uint8_t inst_weight = 20,
                LoadPriority load_priority = LoadPriority::Normal, InstPriority inst_priority = InstPriority::Normal,
                std::string creator_key = {});

@@ -58,7 +58,7 @@ void BaseSoundItem::Silence() {
 }
 
 void BaseSoundItem::EndSilence() {
-  if (_isSilenced) Start();
+  if (_isSilenced && !IsFading()) Start();
 }
 
 void BaseSoundItem::Release() {

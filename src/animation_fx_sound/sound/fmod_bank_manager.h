@@ -37,7 +37,7 @@ class FMODBankManager {
   bool IsMasterBankLoaded() const { return _isMasterBankLoaded; }
 
   // Counts a use and calls back when the bank is there, maybe inside the call. `errCallback` hears of each failure, and
-  // `callback` waits on: the next request tries again. Before the master banks are there it only calls `errCallback`.
+  // `callback` waits on: the next request tries again. So it is as long as the master banks aren't there.
   void LoadBank(const std::string& bankName, Callback callback = {}, Callback errCallback = {});
   // Gives one use back, or all. With the last one the bank goes, and so do the callbacks that wait for it.
   void UnloadBank(const std::string& bankName, bool forceUnload = false);
@@ -57,6 +57,7 @@ class FMODBankManager {
     int uses = 0;  // a master bank has one of its own
     std::vector<Waiting> waiting;
   };
+  void LoadMasterBanks();
   void BeginLoad(const std::string& bankName);
   void OnLoadBankFinished(const std::string& bankName, bool isLoaded);
   bool AreMasterBanksThere() const;

@@ -60,7 +60,7 @@ void BindEngine(lua::Registry& r) {
       .prop<&Transform::Parent, [](Transform& self, Transform* parent) { self.SetParent(parent); }>("parent");
   r.cls<engine::RectTransform, Transform>("Engine.RectTransform");
   r.cls<engine::Camera, Component>("Engine.Camera")
-      .members<&engine::Camera::orthographicSize, &engine::Camera::targetTexture>();
+      .members<&engine::Camera::orthographic, &engine::Camera::orthographicSize, &engine::Camera::targetTexture>();
   r.cls<engine::ParticleSystem, Component>("Engine.ParticleSystem");
   using engine::Animator;
   r.cls<Animator, Component>("Engine.Animator")

@@ -1,6 +1,7 @@
 // Key-value store that outlives the process: a JSON file, replaced as a whole. A damaged file counts as empty.
 #pragma once
 
+#include <cstdint>
 #include <filesystem>
 #include <map>
 #include <string>
@@ -16,11 +17,11 @@ class Preferences {
   explicit Preferences(std::filesystem::path file);
   ~Preferences() { Save(); }
 
-  int GetInt(std::string_view key, int fallback = 0) const { return Get(key, fallback); }
-  float GetFloat(std::string_view key, float fallback = 0) const { return Get(key, fallback); }
+  int64_t GetInt(std::string_view key, int64_t fallback = 0) const { return Get(key, fallback); }
+  double GetFloat(std::string_view key, double fallback = 0) const { return Get(key, fallback); }
   std::string GetString(std::string_view key, std::string fallback = {}) const { return Get(key, std::move(fallback)); }
-  void SetInt(std::string key, int value) { Set(std::move(key), value); }
-  void SetFloat(std::string key, float value) { Set(std::move(key), value); }
+  void SetInt(std::string key, int64_t value) { Set(std::move(key), value); }
+  void SetFloat(std::string key, double value) { Set(std::move(key), value); }
   void SetString(std::string key, std::string value) { Set(std::move(key), std::move(value)); }
 
   bool HasKey(std::string_view key) const { return _values.contains(key); }
@@ -30,7 +31,7 @@ class Preferences {
   bool Save();
 
  private:
-  using Value = std::variant<int, float, std::string>;
+  using Value = std::variant<int64_t, double, std::string>;  // wide enough for times in milliseconds
   template <class T>
   T Get(std::string_view key, T fallback) const {
     const auto found = _values.find(key);

@@ -63,6 +63,7 @@ class Box2DBodyBalloon : public Box2DBodyObstacle {
     std::shared_ptr<physics::Joint> joint;
     engine::Ref<Box2DBody> jointTarget;
     bool waitDestroyJoint = false;
+    FP lift;  // in the last step
     engine::Held<&Box2DBodyBalloon::jointTargetID> target;
     HeldRotation rotation;
   };

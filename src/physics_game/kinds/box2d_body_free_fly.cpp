@@ -180,8 +180,7 @@ FP Box2DBodyFreeFly::ElasticEase(FP t, FP strength) {
 }
 
 void Box2DBodyFreeFly::OnHpZero() {
-  Box2DBody::OnHpZero();
-  Die();
+  if (Outlives([&] { Box2DBody::OnHpZero(); })) Die();
 }
 
 void Box2DBodyFreeFly::HandleCollisionEnter(Box2DBody* other, physics::Contact& contact,

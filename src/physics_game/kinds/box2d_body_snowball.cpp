@@ -153,8 +153,7 @@ void Box2DBodySnowball::TriggerConsume(std::int32_t targetID, OBJ_TYPE targetTyp
   const engine::Vector2 place = GetBodyPositionEx();
   const std::vector<double> facts{double(objID),      double(CfgID()), double(targetID),
                                   double(targetType), place.x,         place.y};
-  EventDispatcher::TriggerLuaEvent("SnowballConsume", facts);
-  Die();
+  if (Outlives([&] { EventDispatcher::TriggerLuaEvent("SnowballConsume", facts); })) Die();
 }
 
 void Box2DBodySnowball::TellOfDeath() {

@@ -15,6 +15,7 @@ static LandSettings& Settings() { return engine::Part<LandSettings>(); }
 void Land::init(std::shared_ptr<LandDatas> land_data, int32_t max_angle, int32_t max_high_interval,
                 int32_t sample_point_count) {
   _land_data = std::move(land_data);
+  _idToAngleDic.clear();
   Settings() = {max_angle, max_high_interval, sample_point_count};
 }
 

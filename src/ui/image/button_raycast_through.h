@@ -1,8 +1,6 @@
 // A button that doesn't keep a finger to itself: what lies beneath is pressed, released and clicked with it.
 #pragma once
 
-#include <functional>
-
 #include "engine/ui/selectable.h"
 
 namespace ui {
@@ -14,7 +12,7 @@ class ButtonRaycastThrough : public engine::Button {
 
  private:
   template <class Handler>
-  void RaycastThrough(const engine::PointerEventData& eventData, const std::function<void(engine::GameObject*)>& pass);
+  engine::Ref<engine::GameObject> Beneath(const engine::PointerEventData& eventData) const;
   bool _isPassing = false;
 };
 

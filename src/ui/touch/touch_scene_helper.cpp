@@ -116,8 +116,9 @@ void TouchSceneHelper::forceTouchUp() {
 void TouchSceneHelper::Release(DuckFinger& finger) {
   if (finger.touchIndex != _cur_touch_id) return;
   const bool isClick = _total_move_dist < _check_move_dist;  // the scripts may reset it
+  const auto area = _duck;
   Console::Guard([&] { _touchUpFunc(&finger, true); });
-  if (isClick) Console::Guard([&] { _touchClickFunc(finger.nowPosition); });
+  if (isClick && area == _duck) Console::Guard([&] { _touchClickFunc(finger.nowPosition); });
   ResetTouch();
 }
 

@@ -33,6 +33,21 @@ TEST(Held, WhatOthersWriteMeanwhileCounts) {
   EXPECT_FALSE(slide);
 }
 
+// An opening rests on its last value, a script makes the card larger, and a press comes and goes.
+TEST(Held, WhatOthersHaveWrittenStaysWhoeverLeaves) {
+  GameFixture game;
+  Transform& card = GameObject::Create("card").GetTransform();
+  Held<&Transform::localScale> opening, pulse, press;
+  opening.Show(card, {2, 2, 2});
+  pulse.Show(card, {3, 3, 3});
+  card.localScale = {5, 5, 5};
+  press.Show(card, {4, 4, 4});
+  for (auto* const hold : {&press, &pulse, &opening}) {
+    hold->LetGo();
+    EXPECT_EQ(card.localScale, (Vector3{5, 5, 5}));
+  }
+}
+
 // As when a script adds a picture.
 TEST(Held, RestsWhenThePlaceBecomesARectangle) {
   GameFixture game;

@@ -207,6 +207,16 @@ TEST_F(GridScene, TellsAtEachVisitThatAllIsThere) {
   }
 }
 
+TEST_F(GridScene, IsThereThoughATreeIsMissing) {
+  game.Break("tile/a.ab");
+  MoveTo(1.2f, 1.2f);
+  int heard = 0;
+  cam->SetCallback({}, [&] { ++heard; });
+  Show();
+  Settle();
+  EXPECT_EQ(heard, 1);
+}
+
 TEST_F(GridScene, StreamsAgainAfterItsEnd) {
   EXPECT_FALSE(ctrl.SetGridMapDataAsset(&asset));
   EXPECT_TRUE(game.console.Has("vdm GridSceneCtrl CheckEnv sceneRootTrans == null"));

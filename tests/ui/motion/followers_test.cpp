@@ -64,7 +64,6 @@ TEST_F(Followers, LoseWhoGoesIntoAPool) {
   GameObject& hero = *game.Get<GameObject>("hero");
   const auto pool = resources::ObjectPoolManager::GetInstance().GetPool("hero", false);
   ASSERT_TRUE(pool->PushGameObject(&hero, "hero"));
-  EXPECT_EQ(Label(), "-10000 -10000");
   ASSERT_EQ(pool->PopGameObject(), &hero);
   EXPECT_EQ(Label("hero.transform.position = {x = 5, y = 3, z = 0}"), "-10000 -10000") << "it was another hero's name";
 }
@@ -73,7 +72,6 @@ TEST_F(Followers, LoseTheirBindingInAPool) {
   Label("M:BindWorldPos(label, up, false, false)");
   const auto pool = resources::ObjectPoolManager::GetInstance().GetPool("label", false);
   ASSERT_TRUE(pool->PushGameObject(game.Get<GameObject>("label"), "label"));
-  Label();
   pool->PopGameObject();
   EXPECT_EQ(Label("label.transform.position = {x = 7, y = 7, z = 0}"), "7 7");
 }

@@ -77,6 +77,11 @@ TEST_F(Clips, AndAllThatMovesEndInAPoolAndNobodyHearsOfIt) {
   EXPECT_EQ(Next("clip:Play()"), "25 0") << "from its start";
 }
 
+TEST_F(Clips, LeaveCopiesAtRest) {
+  EXPECT_EQ(Next("clip:Play()"), "25 0");
+  EXPECT_EQ(GameObject::Instantiate(animation->Owner()).GetTransform().localPosition.x, 0);
+}
+
 TEST_F(Clips, DontEndWhilePaused) {
   EXPECT_EQ(Next("clip.clipName = 'move' clip.playDirection = UIMG.Direction.Reverse clip:Pause() clip:Play()"),
             "100 0");

@@ -112,7 +112,7 @@ TEST_F(FileDownloads, ForOneFileShareTheTransfer) {
   server.Put("newer", "newer");
   server.Stall("a", 1, 20'000);
   Download first(*this, md5), gone(*this, md5);
-  ASSERT_TRUE(game.UntilReal([&] { return first.file.Update() > 0; }));
+  ASSERT_TRUE(game.UntilReal([&] { return first.file.Update() == 20'000; }));
   Download second(*this, md5), newer(*this, core::MD5Hash::Get("newer"), true, 0, "newer");
   EXPECT_EQ(second.file.Update(), first.file.Update());
   gone.file.Cancel();

@@ -13,8 +13,8 @@ endif()
 file(GLOB computing CONFIGURE_DEPENDS src/physics/*.cpp src/physics_game/*/box2d_*.cpp src/physics_game/box2d_*.cpp src/physics_game/ray_casts.cpp
      src/terrain/land/*land*.cpp)
 list(FILTER computing EXCLUDE REGEX bake)
-# What it brings along isn't taken from the libraries, so it must not be joined to what is.
-set_source_files_properties(${computing} TARGET_DIRECTORY physics physics_game terrain
+# What it brings along isn't taken from the libraries, so it must not be joined there to what is.
+set_source_files_properties(${computing} TARGET_DIRECTORY physics_game terrain
                             PROPERTIES SKIP_UNITY_BUILD_INCLUSION ON)
 set(unit "")
 foreach(source ${computing} ${PROJECT_SOURCE_DIR}/tests/physics_game/same_battle_test.cpp)

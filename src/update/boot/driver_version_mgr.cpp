@@ -88,8 +88,8 @@ void DriverVersionMgr::Init() {
   const std::string gameList = TPHelper::GetTPPath("GameVersion.ab");
   _localGVVersion = GetLocalSvnVersion(gameList);
   _serverGVVersion = GetServerSvnVersion(gameList);
-  const int32_t stored = PreferenceStore::GetInt(InstalledKey);
-  if (stored >= 1 && stored <= _localGVVersion) _localGVVersion = stored;
+  const int64_t stored = PreferenceStore::GetInt(InstalledKey);
+  if (stored >= 1 && stored <= _localGVVersion) _localGVVersion = int32_t(stored);
   else StoreLocalGVVersion();
 
   DeviceFiles device;

@@ -63,9 +63,9 @@ class Outgoing {
   size_t _sent = 0;
 };
 
-// A connection that we have ended, until the server has ended it, too: whoever says something and closes can't know when
-// it has left. What the server still says is thrown away: left unread, it would break off the connection, and with it
-// the last words.
+// A connection that we have ended, until the server has ended it, too: whoever says something and closes can't know
+// when it has left. What the server still says is thrown away: left unread, it would break off the connection, and with
+// it the last words.
 class Farewell final : public engine::AsyncOperation {
  public:
   // What the system takes now it carries out, also when the application ends.
@@ -235,10 +235,8 @@ class SNTcpProtocol::Link {
         _news.usable = true;
       }
       MovePackets();
-    } catch (const Ended&) {
-    } catch (const std::exception& error) {
-      End(error.what());
-    }
+    } catch (const Ended&) {  // what is unsent, the owner sends
+    } catch (const std::exception& error) { End(error.what()); }
   }
 
   void Connect(const IpAddress& address, uint16_t port) {

@@ -59,7 +59,8 @@ TEST_F(SoundManagerTest, HoldItemsStayAndChannelsSwitchThem) {
   Run("M:PlaySound('bell', C.MUSIC, 1, true, nil, false, true, false, 10)");
   EXPECT_EQ(Eval("song.is_finished, steps.is_finished, M:GetChannelOnStatus(C.MUSIC)"), "true false false");
   Run("M:SetChannelOn(C.MUSIC, true)");
-  EXPECT_EQ(Eval("M:IsPlaying(C.MUSIC, 5), M:IsPlaying(C.MUSIC, 6), M:IsPlaying(C.MUSIC, 8), M:IsPlaying(C.MUSIC, 9), M:IsPlaying(C.MUSIC, 10)"),
+  EXPECT_EQ(Eval("M:IsPlaying(C.MUSIC, 5), M:IsPlaying(C.MUSIC, 6), M:IsPlaying(C.MUSIC, 8), M:IsPlaying(C.MUSIC, 9), "
+                 "M:IsPlaying(C.MUSIC, 10)"),
             "true true true false false");
   EXPECT_EQ(Eval("song.is_finished"), "true") << "its table has been let go";
   Run("M:StopSound(5, C.MUSIC)");

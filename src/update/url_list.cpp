@@ -242,7 +242,7 @@ int32_t UrlList::SwitchCdnState() {
 }
 
 std::string UrlList::OnNextServer(const std::string& url) {
-  if (!_hasProcUseBackup) ProcUseBackup();
+  if (!_hasProcUseBackup && !useBackup.empty()) ProcUseBackup();
   if (_curCdnUseIdx < 0) return url;
   return Moved(url, _cdnStrArray[size_t(_curCdnUseIdx)], _cdnStrArray[size_t(NextServer())]);
 }

@@ -95,9 +95,9 @@ TEST_F(Platform, NoTimeSettingOfAScriptStopsTheGame) {
 }
 
 TEST_F(Platform, KeepsPreferences) {
-  game.Run("S.SetInt('i', 5)  S.SetFloat('f', 0.5)  S.SetString('s', 'x')  S.Save()");
+  game.Run("S.SetInt('i', 1798390875756)  S.SetFloat('f', 0.5)  S.SetString('s', 'x')  S.Save()");
   Expect({
-      {"S.GetInt('i'), S.GetFloat('f'), S.GetString('s'), S.HasKey('s')", "5 0.5 x true"},
+      {"S.GetInt('i'), S.GetFloat('f'), S.GetString('s'), S.HasKey('s')", "1798390875756 0.5 x true"},
       {"S.GetInt('?'), S.GetFloat('?'), '[' .. S.GetString('?') .. ']'", "0 0 []"},
       {"S.GetInt('?', 7), S.GetFloat('?', 1.5), S.GetString('?', 'none')", "7 1.5 none"},
       {"S.DeleteKey('i'), S.HasKey('i')", "false"},

@@ -58,7 +58,7 @@ void BaseSoundItem::Silence() {
 }
 
 void BaseSoundItem::EndSilence() {
-  if (_isSilenced && !IsFading()) Start();
+  if (_isSilenced) Start();
 }
 
 void BaseSoundItem::Release() {
@@ -90,6 +90,10 @@ void BaseSoundItem::SetTypeVolume(float volume) {
 
 void BaseSoundItem::StartVolFadeOut(float duringTime, Callback callback) {
   StopVolFadeOut();
+  if (!IsPlaying()) {
+    IsStopped = true;
+    _isSilenced = false;
+  }
   _volFading = true;
   _volFadeDuringTime = duringTime;
   _onVolFadeFinish = std::move(callback);
@@ -105,7 +109,7 @@ void BaseSoundItem::StopVolFadeOut() {
 void BaseSoundItem::UpdateVolFadeStatus(float deltaTime) {
   if (!_volFading) return;
   _volFadeTimer += deltaTime;
-  if (!Loading && !IsPlaying()) _volFadeTimer = std::max(_volFadeTimer, _volFadeDuringTime);  // silent already
+  if (!IsPlaying()) _volFadeTimer = std::max(_volFadeTimer, _volFadeDuringTime);  // silent already
   const bool hasLength = std::abs(_volFadeDuringTime) > 1e-8f;
   _volFadeRate = hasLength ? std::clamp(1 - _volFadeTimer / _volFadeDuringTime, 0.0f, 1.0f) : 1;
   UpdateRealVolume();

@@ -58,7 +58,8 @@ class BaseSoundItem {
   void SetTypeVolume(float volume);
   void UpdateRealVolume() { SetVolumeProc(TypeVolume * Volume * _volFadeRate); }
 
-  // Silent after that time. The sound plays on, and its volume is the old one when somebody sets it the next time.
+  // Silent after that time. The sound plays on, and its volume is the old one when somebody sets it the next time. One
+  // that isn't heard yet won't be later.
   void StartVolFadeOut(float duringTime = 1, Callback callback = {});
   void StopVolFadeOut();
   void UpdateVolFadeStatus(float deltaTime);

@@ -7,6 +7,7 @@
 namespace animation_fx_sound {
 
 void FMODSoundItem::StartProc(bool replayFlag) {
+  if (!IsValid()) return StartProc(std::string(_eventName), "");  // its bank may have failed to come
   if (replayFlag || !IsPlaying()) _instance.Start();
   UpdateRealVolume();
 }
@@ -40,7 +41,8 @@ void FMODSoundItem::OnBankLoaded() {
   _instance = engine::Part<engine::Audio>().Create(_eventName);
   ApplyParams();
   _instance.SetPaused(IsPaused());
-  if (!IsStopped) StartProc(true);
+  if (!IsStopped) _instance.Start();
+  UpdateRealVolume();
 }
 
 // Music may come late. A step or a shot may not: all that had gathered would sound at once.

@@ -127,8 +127,8 @@ void SoundManager::PlaySound(const std::string& eventName, AUDIO_CHANNEL channel
                              Position position, bool isPitch, bool isHold, bool isLoop, int32_t soundKey,
                              const Status& soundStatus) {
   Channel* found = FindEnabled(channel);
-  // Music that a script can end is heard as soon as the player wants music again.
-  const bool waits = isHold && soundKey != 0;
+  // What goes on until a script ends it, as music does, is heard as soon as the channel is on.
+  const bool waits = isHold && isLoop && soundKey != 0;
   if (!found || (!found->isOn && !waits) || eventName.empty()) return;
   try {
     if (soundKey == 0) soundKey = found->FreeID();

@@ -78,4 +78,20 @@ TEST(UIVideoPlayerHelper, ADamagedFilmIsFetchedAnew) {
   }
 }
 
+TEST(UIVideoPlayerHelper, LooksForAFilmOnTwoServersAndTellsOnce) {
+  VideoGame game;
+  ContentServer backup;
+  update::UrlList& urls = *update::DriverConfig::Instance().urlList;
+  urls.baseUrl = game.server.Url();
+  for (ContentServer* server : {&game.server, &backup}) urls.useBackup += server->Url().substr(7) + "|";
+  game.Offer("intro.mp4", "no film", 1);
+  for (size_t times : {1, 2}) {
+    game.helper.ChangeUrl("intro.mp4");
+    ASSERT_TRUE(game.Settle([&] { return !game.told.empty(); }));
+    game.Frames(5);
+    EXPECT_EQ(game.Told(), "error ");
+    for (ContentServer* server : {&game.server, &backup}) EXPECT_EQ(server->Requests().size(), times);
+  }
+}
+
 }  // namespace

@@ -32,7 +32,7 @@ Camera* GraphicRaycaster::EventCamera() const {
 
 void GraphicRaycaster::Raycast(const PointerEventData& event, std::vector<RaycastResult>& results) {
   const Canvas* canvas = Owner().GetComponent<Canvas>();
-  if (!canvas || !canvas->IsShown()) return;
+  if (!canvas || !Canvas::Shows(*canvas)) return;
   const Camera* camera = canvas->EventCamera();
   const Canvas& sorting = canvas->SortingCanvas();
   const float distance = camera ? camera->WorldToScreenPoint(sorting.GetTransform().Position()).z : 0;
@@ -111,6 +111,7 @@ bool EventSystem::IsPointerOverGameObject(int pointerId) const {
 
 Pointer EventSystem::PointerBehind(const Transform& place) {
   Pointer pointer = Part<Input>().PrimaryPointer();
+  if (!Canvas::Shows(place)) return {pointer.position};
   const EventSystem* const system = Current();
   if (!system) return pointer;
   const auto finger = system->_fingers.find(0);
@@ -130,6 +131,7 @@ void EventSystem::OnLeaving(Object& object) {
 }
 
 void EventSystem::OnFrame() {
+  if (_selected && !Canvas::Shows(_selected->GetTransform())) SetSelectedGameObject(nullptr);  // so a keyboard closes
   const std::vector<Touch> touches = Part<Input>().touches;
   std::erase_if(_fingers, [](const auto& finger) { return finger.second->IsLifted(); });
   const auto fingers = _fingers;

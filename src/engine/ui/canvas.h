@@ -46,10 +46,10 @@ class Canvas : public Drawable, public Transform::Placer {
   float ScaleFactor() const { return Root()._scaleFactor; }
   void SetScaleFactor(float factor);
 
-  // The nearest enabled one, at the object or above it; null outside.
+  // The nearest one, at the object or above it; null outside.
   static Canvas* Of(const Component& element);
-  // Neither it nor one above it is switched off.
-  bool IsShown() const;
+  // Its object is active, and no canvas that it stands on is switched off.
+  static bool Shows(const Component& element);
   // The topmost one above this: it has the mode and the camera for all.
   const Canvas& Root() const;
   Canvas& Root() { return const_cast<Canvas&>(std::as_const(*this).Root()); }
@@ -64,13 +64,14 @@ class Canvas : public Drawable, public Transform::Placer {
   void PutInPlace() override;
 
   bool IsSeenBy(const Camera& camera) const override;
-  int PartCount() const override { return &SortingCanvas() == this && IsShown() ? 1 : 0; }
+  int PartCount() const override { return &SortingCanvas() == this && Shows(*this) ? 1 : 0; }
   void Record(const Camera& camera, int part, CommandBuffer& commands) override;
   void RecordOverlay(CommandBuffer& commands) override;
 
   void OnAdded() override;
   void OnEnable() override;
   void OnDisable() override;
+  void OnDestroy() override { TellBelow(); }
   void OnFieldsChanged() override;
 
  private:

@@ -6,6 +6,8 @@
 //   };
 #pragma once
 
+#include <vector>
+
 #include "engine/engine_fwd.h"
 #include "engine/graphics/graphics_fwd.h"
 #include "engine/math.h"
@@ -47,6 +49,9 @@ class PointerEventData : public NamedObject {
   Ref<GameObject> pointerClick;  // who gets the click, if the finger is lifted there
   Ref<GameObject> pointerDrag;   // who is dragged
   RaycastResult pointerCurrentRaycast, pointerPressRaycast;
+  // All that the finger was on as this frame began, the topmost first. Some may have left since, such as a coin that is
+  // taken at the touch.
+  std::vector<RaycastResult> hits;
 
   bool eligibleForClick = false;  // a release on the same handler makes a click
   bool dragging = false;

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
 
 namespace engine {
@@ -61,7 +62,7 @@ void Finger::LetGo(const Object* gone) {
   const auto* const tree = dynamic_cast<const GameObject*>(gone);
   const Told::Who leaves = [=](const Component& held) {
     if (tree) return held.GetTransform().IsChildOf(tree->GetTransform());
-    return gone ? &held == gone : !Told::CanBeTouched(held);
+    return gone ? &held == gone : !Told::CanBeTouched(held) || !Canvas::Shows(held);
   };
   const Told::Who stays = [&](const Component& held) { return !leaves(held); };
   if (pointerPress != EventSystem::GetEventHandler<PointerDownHandler>(pointerPress.Get(), stays))

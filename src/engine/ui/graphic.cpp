@@ -128,8 +128,7 @@ int Graphic::StencilDepth() const {
   for (const Transform* at = &GetTransform(); at; at = at->Parent()) {
     if (at != &GetTransform())
       if (const Mask* mask = at->Owner().GetComponent<Mask>(); mask && mask->IsMasking()) ++depth;
-    const Canvas* canvas = at->Owner().GetComponent<Canvas>();
-    if (canvas && canvas->Enabled() && canvas->OverridesSorting()) break;
+    if (const Canvas* canvas = at->Owner().GetComponent<Canvas>(); canvas && canvas->OverridesSorting()) break;
   }
   return std::min(depth, 7);  // a bit each
 }
@@ -154,8 +153,7 @@ bool Graphic::Raycast(Vector2 screenPoint, const Camera* eventCamera) const {
       const auto* filter = ComponentCast<RaycastFilter>(component.get());
       if (filter && !filter->IsRaycastLocationValid(screenPoint, eventCamera)) return false;
     }
-    const Canvas* canvas = at->Owner().GetComponent<Canvas>();
-    if (canvas && canvas->Enabled() && canvas->OverridesSorting()) break;
+    if (const Canvas* canvas = at->Owner().GetComponent<Canvas>(); canvas && canvas->OverridesSorting()) break;
   }
   return true;
 }

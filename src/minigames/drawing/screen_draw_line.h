@@ -68,6 +68,8 @@ class ScreenDrawLine : public engine::Component {
 
   const std::vector<StrokeInfo>& Strokes() const { return _strokes; }
   size_t LineCount() const { return _lines.size(); }
+  // Nothing was drawn since the last clear.
+  bool IsCleared() const { return !_lines.empty() && _lines.back().points.empty(); }
 
   // Another texture gets the whole picture.
   void SetTarget(engine::RenderTarget* target);

@@ -12,19 +12,17 @@ void PointerBridge::Tell(const PointerDelegate& delegate, PointerEventData& even
 }
 
 UGUIClickHandler* UGUIClickHandler::Get(GameObject* go) {
-  auto* const bridge = GetOrAdd<UGUIClickHandler>(go);
-  if (Graphic* const graphic = go ? FindGraphic<Text, UiImage, RawImage>(*go) : nullptr) graphic->raycastTarget = true;
-  return bridge;
+  MakeTouchable<Text, UiImage, RawImage>(go);
+  return GetOrAdd<UGUIClickHandler>(go);
 }
 
-void GuideBridge::MakeTouchable() {
+void GuideBridge::HoldTouchable() {
   if (Graphic* const graphic = FindGraphic<Text, UiImage, RawImage>(Owner())) _touched.Show(*graphic, true);
 }
 
 UGUIPointerUpDownHandler* UGUIPointerUpDownHandler::Get(GameObject* go) {
-  auto* const bridge = GetOrAdd<UGUIPointerUpDownHandler>(go);
-  if (Graphic* const graphic = go ? FindGraphic<UiImage, RawImage, Text>(*go) : nullptr) graphic->raycastTarget = true;
-  return bridge;
+  MakeTouchable<UiImage, RawImage, Text>(go);
+  return GetOrAdd<UGUIPointerUpDownHandler>(go);
 }
 
 void UGUIPointerUpDownHandler::checkScrolRect() {

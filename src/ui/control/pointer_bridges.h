@@ -58,6 +58,14 @@ class PointerBridge : public engine::Component {
     ((found = found ? found : go.GetComponent<Element>()), ...);
     return found;
   }
+  // For good, also when a guide has done it for a while.
+  template <class... Element>
+  static void MakeTouchable(const engine::GameObject* go) {
+    engine::Graphic* const element = go ? FindGraphic<Element...>(*go) : nullptr;
+    if (!element) return;
+    element->raycastTarget = true;
+    engine::Hold::Wrote(*element, &element->raycastTarget);
+  }
 };
 
 class UGUIClickHandler : public PointerBridge, public engine::PointerClickHandler {
@@ -88,12 +96,12 @@ class GuideBridge : public PointerBridge {
   static Bridge* GetGuide(engine::GameObject* go) {
     bool added = false;
     Bridge* const bridge = GetOrAdd<Bridge>(go, &added);
-    if (added) bridge->MakeTouchable();
+    if (added) bridge->HoldTouchable();
     return bridge;
   }
 
  private:
-  void MakeTouchable();
+  void HoldTouchable();
   void GiveBack() { _touched.LetGo(); }
   engine::Held<&engine::Graphic::raycastTarget> _touched;
 };

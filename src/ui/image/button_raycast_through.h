@@ -9,11 +9,6 @@ class ButtonRaycastThrough : public engine::Button {
  public:
   void OnPointerDown(engine::PointerEventData& eventData) override;
   void OnPointerClick(engine::PointerEventData& eventData) override;
-
- private:
-  template <class Handler>
-  engine::Ref<engine::GameObject> Beneath(const engine::PointerEventData& eventData) const;
-  bool _isPassing = false;
 };
 
 }  // namespace ui

@@ -58,6 +58,16 @@ TEST(ControlScripts, HearFingers) {
   EXPECT_TRUE(game.console.Errors().empty());
 }
 
+TEST(ControlScripts, MakePicturesTouchableForGoodThoughAGuideHasThemTouchable) {
+  for (const char* how : {"image.raycastTarget = true", "U.UGUIClickHandler.Get(go)"}) {
+    ControlScripts game;
+    game.Run("go, image = place('step', 0, nil, 'Image') image.raycastTarget = false U.UGUIGuideClickHandler.Get(go)");
+    game.Run(how);
+    game.Run("U.UGUIGuideClickHandler.Remove(go)");
+    EXPECT_EQ(game.Eval("image.raycastTarget"), "true") << how;
+  }
+}
+
 TEST(ControlScripts, MixColours) {
   ControlScripts game;
   game.Run(R"(

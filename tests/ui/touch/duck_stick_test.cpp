@@ -117,15 +117,19 @@ TEST_F(Joystick, KeysGoBeforeTheFinger) {
 
 TEST_F(Joystick, RestsWhileItsPanelIsHidden) {
   Add(Type::Static);
-  game.Press({220, 150});
-  game.canvas->Owner().SetActive(false);
-  game.Move({225, 150});
-  EXPECT_EQ(Heard(), " start(7,0) end");
-  game.Release({220, 150});
-  game.Tap({220, 150});
-  game.canvas->Owner().SetActive(true);
-  EXPECT_EQ(Heard(), "");
-  EXPECT_FALSE(ArrowIsShown());
+  const std::function<void(bool)> ways[] = {[this](bool on) { game.canvas->Owner().SetActive(on); },
+                                            [this](bool on) { game.canvas->SetEnabled(on); }};
+  for (const auto& show : ways) {
+    game.Press({220, 150});
+    show(false);
+    game.Move({225, 150});
+    EXPECT_EQ(Heard(), " start(7,0) end");
+    game.Release({220, 150});
+    game.Tap({220, 150});
+    show(true);
+    EXPECT_EQ(Heard(), "");
+    EXPECT_FALSE(ArrowIsShown());
+  }
 }
 
 TEST_F(Joystick, LeavesTheButtonsOfItsPanelAlive) {

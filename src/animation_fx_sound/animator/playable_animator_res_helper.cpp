@@ -149,7 +149,8 @@ void PlayableAnimatorResHelper::LoadConfig(const std::string& configName, const 
   const int32_t sex = CustomPlayableExtensions::GetSexByCtrlName(configName);
   if (const std::string base = TryGetBaseConfigBySuffix(sex, configName); !base.empty())
     return LoadPlayableConfig(configName, base, entryAnimation, std::move(callback));
-  Deliver(AddConfigResRef(configName, sex, _baseConfig), entryAnimation, callback);
+  // Without a file of his own he moves as his sex does, and like everybody where that lacks a state.
+  Deliver(AddConfigResRef(configName, 0, {.states = GetBaseConfig(sex).states}), entryAnimation, callback);
 }
 
 void PlayableAnimatorResHelper::LoadPlayableConfig(const std::string& key, const std::string& fileName,

@@ -88,7 +88,10 @@ void TimelineDirectorHelper::OnLoaded(const std::string& path, engine::Object* a
   if (asset && !isUsed) ResourcesManager::instance().DecResRef(path);
   if (!isWanted) return;
   _state = isUsed ? State::Loaded : State::Failed;
-  if (isUsed) TakeOwn(*timeline);
+  if (isUsed) {
+    TakeOwn(*timeline);
+    _pd->timeline->SetName(path);  // another one of its name may be about the same hero
+  }
   Report();
 }
 

@@ -135,7 +135,7 @@ void PlayableGraph::Evaluate(float seconds) {
 void PlayableGraph::AddTo(Animator& animator) const {
   for (const Output& output : _outputs) {
     if (output.animator != &animator || !output.source) continue;
-    animator.pose.Cover(isAbove ? Pose::After::Stay : Pose::After::GoBack);
+    animator.pose.Cover(show ? Pose::After::Stay : Pose::After::GoBack, show);
     output.source->ShowAll(animator.pose, 1);
   }
 }

@@ -129,8 +129,9 @@ class PlayableGraph : public NamedObject {
 
   // By game time, the animators that it feeds move it while it plays; one that is set to do so in the fixed steps.
   UpdateMode updateMode = UpdateMode::GameTime;
-  // Covers what else moves the same animator, and what it alone has moved stays where it is in the end.
-  bool isAbove = false;
+  // Of a show, by which it is known when it begins anew (`Pose::Rewind`). It covers what else moves the same animator,
+  // and what it alone has moved stays where it is in the end.
+  int show = 0;
   // Goes on by that time and shows it, also while it is stopped. A hook that stops it ends the evaluation too.
   void Evaluate(float seconds);
 

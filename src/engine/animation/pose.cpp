@@ -237,8 +237,9 @@ void Pose::DropDead() {
   std::erase_if(_turns, [](const Turn& turn) { return !turn.owner; });
 }
 
-void Pose::Cover(After after) {
+void Pose::Cover(After after, int show) {
   _after = after;
+  _mover = show;
   ++_cover;
 }
 
@@ -246,8 +247,10 @@ void Pose::Cover(After after) {
 bool Pose::IsFirst(auto& target) {
   if (target.cover == _cover) return false;
   target.cover = _cover;
+  const bool isTaken = target || target.weight > 0;  // by what is covered now
   target.weight = 0;
-  if (!target || _after == After::GoBack) target.after = _after;
+  if (std::exchange(target.mover, _mover) != _mover) target.found = target.left;
+  if (!isTaken || _after == After::GoBack) target.after = _after;
   return true;
 }
 
@@ -291,7 +294,11 @@ bool Pose::IsDue(auto& target) {
   const bool mustGoBack = std::exchange(target.mustGoBack, false);
   if (!(target.weight > 0)) {
     if (!target) return false;
-    if (!mustGoBack && target.after == After::Stay) target.Forget();
+    if (!mustGoBack && target.after == After::Stay) {
+      target.found = RestOf(target.found, target.left, target.Rest());
+      target.left = target.Get();
+      target.Forget();
+    }
     if (!mustGoBack && !(target.after == After::GoBack && _putsBack)) return false;
   }
   _someDied |= !target.owner;
@@ -324,7 +331,7 @@ void Pose::Write() {
       if (turn.isHeard) hearers.Add(*turn.owner);
       if (turn.weight > 0) {
         if (turn.weight < 1) AddTurn(turn.sum, turn.Rest(), 1 - turn.weight);
-        turn.Show(*turn.owner, turn.sum.Normalized());
+        turn.Show(turn.sum.Normalized());
       } else {
         turn.LetGo();
       }
@@ -341,9 +348,23 @@ void Pose::Write() {
     }
 }
 
+void Pose::TakeBack(int mover, bool isForAll) {
+  FindLost();
+  const auto take = [&](auto& target) {
+    const bool isHis = target.mover == mover;
+    target.mustGoBack |= isHis || isForAll;
+    if (!isHis || target.found == target.left || !target.owner || target.isElsewhere) return;
+    const auto rest = RestOf(target.found, target.left, target.Rest());
+    if (!target) target.Show(target.Get());
+    target.SetRest(rest);
+    target.found = target.left;
+  };
+  std::ranges::for_each(_values, take);
+  std::ranges::for_each(_turns, take);
+}
+
 void Pose::PutBack() {
-  for (Value& value : _values) value.mustGoBack = true;
-  for (Turn& turn : _turns) turn.mustGoBack = true;
+  TakeBack(0, true);
   Write();
 }
 

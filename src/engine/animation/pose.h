@@ -30,19 +30,22 @@ class Pose {
 
   explicit Pose(const Component& player) : _player(player) {}
 
-  // What is added from now on covers what was added before.
-  void Cover(After after);
+  // What is added from now on covers what was added before. Shows, which begin anew by themselves, say who they are.
+  void Cover(After after, int show = 0);
   // At that time of the clip, which must lie within it. Runs no code of others.
   void Add(const AnimationClip& clip, float time, float weight);
   // The components hear of it, and may do anything.
   void Write();
 
-  // What clips have moved goes back, now.
+  // What clips have moved goes back, now. What a show that is over has moved, only that show puts back.
   void PutBack();
+  // It begins anew: what it was the last to move goes back at the next `Write`, unless that moves it.
+  void Rewind(int show) { TakeBack(show, false); }
   // What now lies elsewhere, as a hat that somebody else wears, goes back. `Write` looks for it too.
   void PutBackLost();
 
  private:
+  template <class T>
   struct Target {
     bool isHeard;  // a plain transform has no use for being told
     After after = After::Stay;
@@ -50,8 +53,10 @@ class Pose {
     bool isElsewhere = false;  // when lost ones were last looked for
     uint32_t cover = 0;        // in which it was moved last
     float weight = 0;
+    int mover = 0;      // the last one: a show, or 0
+    T found{}, left{};  // what stood there before he began, and where he has let go since
   };
-  struct Value : Target, HoldOf<float> {
+  struct Value : Target<float>, HoldOf<float> {
     enum Kind : uint8_t { Number, Whole, Flag, Active };
     Value(const Component& player, Component& owner, void* field, Kind kind, std::string property);
     float Get() const;
@@ -60,7 +65,7 @@ class Pose {
     // Takes hold; the value is written by the caller.
     void Show(float shown);
     float Rest() const { return HoldOf<float>::Rest(Whose().GetHolds(), Address(), Get()); }
-    using HoldOf<float>::Left;
+    using HoldOf<float>::Left, HoldOf<float>::SetRest;
     const Object& Whose() const;
     const void* Address() const;
     void LetGo() override;
@@ -73,7 +78,7 @@ class Pose {
     std::string property;
     float sum = 0;
   };
-  struct Turn : Target, Held<&Transform::localRotation> {
+  struct Turn : Target<Quaternion>, Held<&Transform::localRotation> {
     Turn(const Component& player, Transform& owner);
     void GiveRest(Object& copy, const CopyMap& map) const override;
 
@@ -83,7 +88,10 @@ class Pose {
     // The last resting value whose angles were asked for.
     Quaternion known{};
     Vector3 angles{};
+    const Quaternion& Get() const { return owner->localRotation; }
+    void Show(const Quaternion& shown) { Held::Show(*owner, shown); }
     Quaternion Rest() const { return owner ? Held::Rest(*owner) : Quaternion(); }
+    using Held::SetRest;
     const Vector3& RestingAngles();
   };
   struct ValueCurve {
@@ -114,6 +122,8 @@ class Pose {
   size_t ValueAt(Component& component, void* field, Value::Kind kind, const std::string& property);
   bool IsFirst(auto& target);
   bool IsDue(auto& target);
+  // What he has let be is held again, to go back.
+  void TakeBack(int mover, bool isForAll);
   bool FindLost();
   void DropDead();
 
@@ -122,6 +132,7 @@ class Pose {
   std::vector<Value> _values;
   std::vector<Turn> _turns;
   After _after = After::Stay;
+  int _mover = 0;
   uint32_t _cover = 1;
   bool _putsBack = false, _someDied = false;
   uint64_t _moves = 0;  // in the tree, when lost targets were last looked for

@@ -8,6 +8,8 @@
 // Tracks name what they move; which object that is, the director knows.
 #pragma once
 
+#include <algorithm>
+#include <cmath>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -27,6 +29,8 @@ struct TimelineClip {
   }
 
   double Length() const { return duration > 0 ? duration : animation ? double(animation->Length()) : 0; }
+  // Where its animation stands then. Right at its end, a loop would be at its start again.
+  double PlaceAt(double time) const { return std::clamp(time - start, 0.0, std::nextafter(Length(), 0.0)); }
   bool Holds(double time) const { return time >= start && time < start + Length(); }
 };
 

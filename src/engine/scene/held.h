@@ -150,6 +150,11 @@ class HoldOf : public Hold {
     for (size_t i = 0; i < seen.size(); ++i)
       if (!(std::exchange(_known[i].shown, seen[i]) == seen[i])) _moved |= 1u << i;
   }
+  // Of who takes up again what he has let be.
+  void SetRest(const T& rest) {
+    const Parts resting = Split(rest);
+    for (size_t i = 0; i < resting.size(); ++i) _known[i].rest = resting[i];
+  }
   unsigned Moved() const { return *this ? _moved : 0; }
   // What is to stand there once this one has gone, which it has then.
   T Left(const T& value) {

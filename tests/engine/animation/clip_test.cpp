@@ -131,6 +131,24 @@ TEST(Animation, BeginsAnewWhenItIsShownAgain) {
   EXPECT_EQ(game.rect.AnchoredPosition().x, 87.5f);
 }
 
+// A screen that a script has closed with a clip of its own.
+TEST(Animation, BeginsAnewWithoutWhatItsOtherClipsHaveLeft) {
+  ClipGame game;
+  auto& group = game.panel.AddComponent<CanvasGroup>();
+  auto& close = Assets::Create<AnimationClip>("close");
+  close.curves = {{"", "CanvasGroup", "alpha", AnimationCurve::Linear(0, 1, 1, 0)}};
+  game.player_.AddClip(close, "close");
+  for (int i = 0; i < 3; ++i) {
+    game.player_.Play("close");
+    game.Frames(3, 1);
+    EXPECT_EQ(group.alpha, 0);
+    if (i == 0) continue;  // closed twice
+    game.panel.SetActive(false);
+    game.panel.SetActive(true);
+    EXPECT_EQ(group.alpha, 1);
+  }
+}
+
 TEST(Animation, IsCopiedAtRest) {
   ClipGame game;
   game.player_.playAutomatically = false;

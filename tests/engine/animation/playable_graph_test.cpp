@@ -174,6 +174,27 @@ TEST(Pose, GivesBackWhatStoodThereOrWhatOthersHaveWrittenSince) {
   }
 }
 
+TEST(Pose, ABreathThatIsCoveredGoesOnAsItWas) {
+  for (const bool beginsTogether : {false, true}) {
+    ModelGame game;
+    const auto& breath = game.Clip({game.Hold("arm", "localEulerAngles.x", 10)});
+    const auto& wave = game.Clip({game.Hold("arm", "localEulerAngles.z", 90)});
+    const auto show = [&](bool isCovered) {
+      game.pose.Cover(Pose::After::GoBack);
+      game.pose.Add(breath, 0, 1);
+      game.pose.Cover(Pose::After::Stay);
+      game.pose.Add(wave, 0, isCovered);
+      game.pose.Write();
+    };
+    if (!beginsTogether) show(false);
+    show(true);
+    EXPECT_NEAR(game.Angle(), 90, 1e-3f);
+    game.pose.Write();  // as shows do at their end
+    show(false);
+    EXPECT_NEAR(game.Angle(), 0, 1e-3f);
+  }
+}
+
 TEST(Pose, LetsGoOfWhatSomebodyElseWears) {
   for (const std::string_view oldOwner : {"plays", "stands", "is gone"}) {
     SCOPED_TRACE(oldOwner);
@@ -272,6 +293,14 @@ TEST(Animator, BeginsAnewWhenItIsShownAgain) {
   game.model.SetActive(true);
   game.Frames(1);
   EXPECT_EQ(game.animator.StateHash(), Animator::HashOf("fall"));
+  game.animator.Play("stand");
+  game.Frames(2);
+  EXPECT_EQ(game.arm.localPosition, (Vector3{1, 2, 0})) << "it has fallen";
+  game.model.SetActive(false);
+  game.model.SetActive(true);
+  EXPECT_EQ(game.arm.localPosition, Vector3());
+  game.animator.Play("fall");
+  game.Frames(1);
   game.animator.SetEnabled(false);  // who drives it by hand, decides
   game.model.SetActive(false);
   game.model.SetActive(true);

@@ -182,6 +182,83 @@ TEST(TimelineDirector, LeadsAHeroWhoIsMovedByOtherClips) {
   }
 }
 
+// Somebody walks in, then waves.
+struct WavingShow : Show {
+  Transform& arm = GameObject::Create("arm", &hero.GetTransform()).GetTransform();
+  WavingShow() {
+    auto &walk = Assets::Create<AnimationClip>("walk"), &wave = Assets::Create<AnimationClip>("wave");
+    walk.curves = {{"", "", "position.x", AnimationCurve::Linear(0, 0, 0.9f, 9)},
+                   {"arm", "", "localEulerAngles.x", AnimationCurve::Linear(0, 0, 0.9f, 20)}};
+    wave.curves = {{"arm", "", "localEulerAngles.z", AnimationCurve::Linear(0, 10, 0.5f, 90)},
+                   {"arm", "", "position.y", AnimationCurve::Linear(0, 1, 0.5f, 8)}};
+    wave.loop = true;
+    timeline.tracks = {{"hero", TimelineTrackType::Animation}};
+    timeline.tracks[0].clips = {{1, 1, &wave}, {0, 0, &walk}};
+  }
+  std::string Look() const {
+    const Vector3 turned = arm.LocalEulerAngles();
+    return std::to_string(std::lround(hero.GetTransform().localPosition.x * 10)) + " " +
+           std::to_string(std::lround(turned.x)) + "," + std::to_string(std::lround(turned.z)) + " " +
+           std::to_string(std::lround(arm.localPosition.y)) + " | ";
+  }
+  std::string Watch(int frames) {
+    std::string seen;
+    for (; frames > 0; --frames) {
+      Frames(1, Quarter);
+      seen += Look();
+    }
+    return seen;
+  }
+};
+
+TEST(TimelineDirector, BeginsAnewAsAtItsFirstTime) {
+  constexpr std::string_view first =
+      "25 6,0 0 | 50 11,0 0 | 75 17,0 0 | 90 0,10 1 | 90 0,50 5 | 90 0,10 1 | 90 0,50 5 | ";
+  const std::pair<const char*, std::function<void(WavingShow&)>> ways[] = {
+      {"played again", [](WavingShow& show) { show.Frames(9, Quarter), show.director.Play(); }},
+      {"in the middle", [](WavingShow& show) { show.director.Stop(), show.director.Play(); }},
+      {"shown again", [](WavingShow& show) { show.stage.SetActive(false), show.stage.SetActive(true); }},
+      {"in a loop", [](WavingShow& show) { show.Frames(1, Quarter); }},
+      {"set back", [](WavingShow& show) { show.director.time = 0; }},
+      {"by another director", [](WavingShow& show) {
+         GameObject::DestroyNow(show.player.Find("stage"));
+         auto& next = GameObject::Create("stage").AddComponent<TimelineDirector>();
+         next.timeline = &show.timeline;
+         next.Bind("hero", &show.hero);
+         next.Play();
+       }}};
+  for (const auto& [way, again] : ways) {
+    SCOPED_TRACE(way);
+    WavingShow show;
+    if (std::string_view(way) == "in a loop") show.director.wrapMode = TimelineDirector::WrapMode::Loop;
+    show.director.Play();
+    EXPECT_EQ(show.Watch(7), first);
+    again(show);
+    EXPECT_EQ(show.Watch(7), first);
+    show.arm.localPosition.y = 3;  // a script's
+    again(show);
+    EXPECT_EQ(show.Watch(1), "25 6,0 3 | ");
+  }
+}
+
+TEST(TimelineDirector, ShowsAnyTimeAsIfAllBeforeHadBeenSeen) {
+  WavingShow show;
+  for (const double time : {1.25, 0.5, 2.0, 0.5, 1.25}) {
+    show.director.time = time;
+    show.director.Evaluate();
+    EXPECT_EQ(show.Look(), time < 1 ? "50 11,0 0 | " : time < 2 ? "90 0,50 5 | " : "90 0,90 8 | ") << time;
+  }
+  // Another show takes him as he is.
+  show.director.Stop();
+  auto& next = GameObject::Create("next").AddComponent<TimelineDirector>();
+  next.timeline = &Assets::Copy(show.timeline);
+  next.timeline->SetName("next");
+  next.timeline->tracks[0].clips.resize(1);
+  next.Bind("hero", &show.hero);
+  next.Evaluate();
+  EXPECT_EQ(show.Look(), "90 0,10 1 | ");
+}
+
 TEST(TimelineDirector, GoesOnWhenItIsOnlySwitchedOffAndOn) {
   Show show;
   show.director.playOnAwake = true;

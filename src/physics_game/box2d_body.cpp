@@ -241,14 +241,16 @@ void Box2DBody::SyncTransform() {
         Quaternion::AngleAxis(angle + turn * (std::abs(turn) > SyncLargeAngle ? 1 : SyncLerpFactor), {0, 0, 1}));
 }
 
+const Box2DBody* Box2DBody::Carrier() const {
+  for (const engine::Transform* above = GetTransform().Parent(); above; above = above->Parent())
+    if (const auto* carrier = above->Owner().GetComponent<Box2DBody>()) return carrier;
+  return nullptr;
+}
+
 void Box2DBody::CatchUp() const {
-  engine::Transform& transform = GetTransform();
-  for (const engine::Transform* above = transform.Parent(); above; above = above->Parent())
-    if (const auto* carrier = above->Owner().GetComponent<Box2DBody>()) {
-      carrier->CatchUp();
-      break;
-    }
+  if (const Box2DBody* const carrier = Carrier()) carrier->CatchUp();
   if (!LeadsObject()) return;
+  engine::Transform& transform = GetTransform();
   const engine::Vector2 place = ToVector2(body->GetPosition());
   transform.SetPosition({place.x, place.y, transform.Position().z});
   if (objType == OBJ_TYPE::Bullet) return;

@@ -130,6 +130,8 @@ TEST(Box2DManager, KnowsStepsNotFrames) {
             "load.transform:SetParent(nil) M:RegisterBody(load)"},
            {"a carried one is shot at", "M:UnregisterBody(load) load.transform:SetParent(carrier.transform)",
             "local x, y = load:GetBodyPositionEx() carrier:MovePosition(x, y + 9, true, false)"},
+           {"a carried one is put elsewhere", "M:UnregisterBody(load) load.transform:SetParent(carrier.transform)",
+            "load.transform.position = Engine.Vector3.New(5, 20, 0) M:RegisterBody(load)"},
            {"a lift is carried and moves", "M:UnregisterBody(lift) lift.transform:SetParent(carrier.transform)",
             "motor:MoveByDistanceWithSpeed(9000, 0, 2000)"},
            {"a lift loses its motor", "motor:MoveByDistanceWithSpeed(9000, 0, 2000)",
@@ -139,6 +141,7 @@ TEST(Box2DManager, KnowsStepsNotFrames) {
       Battle game;
       Box2DBody& carrier = game.Add(1, {0, 10});
       carrier.GetBody()->SetLinearVelocity({7, 0});
+      carrier.GetBody()->SetAngularVelocity(3);
       game.Name("carrier", carrier);
       game.Name("load", game.Add(2, {0, 12}));
       Box2DBody& lift = game.Add(3, {0, 50}, [](Box2DBody& b) { b.bodyType = physics::BodyType::KinematicBody; });
@@ -153,7 +156,7 @@ TEST(Box2DManager, KnowsStepsNotFrames) {
         if (step == 20) game.Run(at20);
         game.Steps();
       }
-      const std::string places = game.Eval("load:GetBodyPositionEx()") + " " +
+      const std::string places = game.Eval("load:GetBodyPositionEx()") + " " + game.Eval("load:GetAngle()") + " " +
                                  game.Eval("carrier:GetBodyPositionEx()") + " " + game.Eval("lift:GetBodyPositionEx()");
       if (usual.empty()) usual = places;
       EXPECT_EQ(places, usual) << name << ", " << stepsPerFrame << " steps a frame";

@@ -278,11 +278,22 @@ TEST(Balloon, ForgetsItsTargetInAPool) {
 
 // One that has left the fight, or lives its last frame, keeps nobody hanging.
 TEST(Balloon, HoldsNobodyFromOutside) {
-  for (const char* end : {"M:UnregisterBody(balloon) balloon:SetJointTarget(7, Engine.Vector2.New(0, 0), 1)",
-                          "local b = balloon.gameObject b:Destroy() b:SetActive(false) b:SetActive(true)"}) {
+  for (const char* end :
+       {"M:UnregisterBody(balloon) balloon:SetJointTarget(7, Engine.Vector2.New(0, 0), 1)",
+        "M:UnregisterBody(balloon) local b = balloon.gameObject b:SetActive(false) b:SetActive(true)",
+        "M:UnregisterBody(balloon) balloon.transform:SetParent(ship.transform) E.TriggerEvent('reuse')",
+        "local b = balloon.gameObject b:Destroy() b:SetActive(false) b:SetActive(true)"}) {
     Battle game;
     game.Name("balloon", AddBalloon(7));
     const Box2DBody& load = game.Add(7, {0, 0}, Light);
+    Box2DBody& ship = game.Add(8, {9, 0});
+    game.Name("ship", ship);
+    const auto reuse = [&] {
+      resources::ObjectPool& pool = *resources::ObjectPoolManager::GetInstance().GetPool("ship", false);
+      pool.PushGameObject(&ship.Owner(), "ship");
+      pool.PopGameObject();
+    };
+    core::EventDispatcher::AddEventListener("reuse", engine::Callback<void()>(reuse));
     game.Run(end);
     EXPECT_FALSE(load.GetBody()->IsWaiting()) << end;
   }

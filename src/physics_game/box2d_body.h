@@ -176,7 +176,8 @@ class Box2DBody : public engine::Component {
   // False when nothing moved.
   virtual bool MovePosition(float valX, float valY, bool ignoreCCD, bool asMove);
   void SyncTransform();
-  const Box2DBody* Carrier() const;  // whose object its own hangs on
+  void Put(FVector2 place, FP angle);  // the core body
+  const Box2DBody* Carrier() const;    // whose object its own hangs on
   // The object, and whatever carries it, goes at once where its body is. Whoever is about to read the object's place
   // for a fight calls it first: how far it lags behind depends on the frames.
   void CatchUp() const;
@@ -263,6 +264,12 @@ class Box2DBody : public engine::Component {
   friend class Box2DManager;
 
   engine::Routine DelayToDestroy();
+  void ForEachPart(const auto& call) const {
+    if (body) call(*body);
+    for (const auto& part : bodies) call(*part);
+  }
+  // Nobody sleeps through a change of what holds him up: neither he nor those who lie on him.
+  void Rouse() const;
   void ComeToRest();  // so that whoever has heard of its moves doesn't wait for ever
   // Scenes move what stands still: there the body doesn't lead.
   bool LeadsObject() const;

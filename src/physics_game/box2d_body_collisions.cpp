@@ -28,6 +28,7 @@ void Box2DBody::ChangeFilters(const auto& change) {
     change(filter);
     fixture->SetFilter(filter);
   }
+  Rouse();
 }
 
 void Box2DBody::SetCollisionCategory(CollisionCategory category) {
@@ -52,8 +53,8 @@ std::int32_t Box2DBody::GetCollisionMask() const {
 }
 
 void Box2DBody::SetCollisionEnable(bool enabled) {
-  SetOneCollisionEnable(body.get(), enabled);
-  for (const auto& part : bodies) SetOneCollisionEnable(part.get(), enabled);
+  ForEachPart([&](physics::Body& part) { SetOneCollisionEnable(&part, enabled); });
+  if (enabled) Rouse();
 }
 
 void Box2DBody::SetOneCollisionEnable(physics::Body* part, bool enabled) {

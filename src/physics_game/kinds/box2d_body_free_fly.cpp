@@ -99,7 +99,7 @@ void Box2DBodyFreeFly::UpdateFreeFlyMovement(FP stepTime) {
 
 void Box2DBodyFreeFly::SetBodyPosition(FP x, FP y, FP angle) {
   if (!body || !body->IsEnabled()) return;
-  body->SetTransform({x, y}, angle * FP::Deg2Rad);
+  Put({x, y}, angle * FP::Deg2Rad);
   ResetSyncCache();
   SyncTransform();
 }

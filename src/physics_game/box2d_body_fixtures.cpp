@@ -138,6 +138,7 @@ std::unique_ptr<physics::Shape> Box2DBody::CreateShapeFromConfig(const FixturePo
 
 void Box2DBody::RecalculateMass() {
   if (body && !_hasNonZeroDensity) body->SetMassData({.Mass = mass});
+  Rouse();
 }
 
 void Box2DBody::SetMass(float value) {
@@ -179,7 +180,6 @@ bool Box2DBody::ReplaceFixtures(const FixtureList& configs) {
     _scaledFixtures.clear();
     if (!CreateFixturesFromConfig()) return false;
     RecalculateMass();
-    body->SetIsAwake(true);
     return true;
   } catch (const std::exception& failure) {
     LogError("ReplaceFixtures", Format("更换夹具时发生异常: {0}", failure.what()));

@@ -60,6 +60,16 @@ TEST(Collisions, HurtObstacles) {
   }
 }
 
+TEST(Collisions, HurtNobodyWhenTheFightIsOver) {
+  Battle game;
+  const Box2DBody& obstacle = Fly(-9, 1, 0, [](Box2DBody& body) { body.keDamage = 5; });
+  Fly(4, -0.01f, 3);
+  game.Run("on('UnitCollisionWithObstacle', function() M:Clear() end)");
+  game.Steps(2);
+  EXPECT_EQ(game.Manager().GetWorld(), nullptr);
+  EXPECT_EQ(obstacle.GetHp(), 100);
+}
+
 TEST(Collisions, TellBothSidesInOrder) {
   Battle game{"Box2DCollisionEnter", "Box2DCollisionExit"};
   const auto listening = [](Box2DBody& body) { body.luaCollisionEnterFlag = body.luaCollisionExitFlag = true; };

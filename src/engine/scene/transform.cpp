@@ -36,7 +36,10 @@ const Transform* Transform::PlacedParent() const {
 }
 
 Vector3 Transform::Position() const { return _parent ? _parent->TransformPoint(localPosition) : localPosition; }
-void Transform::SetPosition(Vector3 world) { localPosition = _parent ? _parent->InverseTransformPoint(world) : world; }
+void Transform::SetPosition(Vector3 world) {
+  if (_parent && Player::Exists()) Part<Farewells>().placing(*this);
+  localPosition = _parent ? _parent->InverseTransformPoint(world) : world;
+}
 
 Quaternion Transform::Rotation() const {
   Quaternion turn = localRotation;

@@ -6,6 +6,7 @@
 #include "core/event_dispatcher.h"
 #include "engine/console.h"
 #include "engine/scene/transform.h"
+#include "physics_game/box2d_manager.h"
 #include "physics_game/collision_info.h"
 
 namespace physics_game {
@@ -99,7 +100,7 @@ void Box2DBodyFreeFly::UpdateFreeFlyMovement(FP stepTime) {
 
 void Box2DBodyFreeFly::SetBodyPosition(FP x, FP y, FP angle) {
   if (!body || !body->IsEnabled()) return;
-  body->SetTransform({x, y}, angle * FP::Deg2Rad);
+  Put({x, y}, angle * FP::Deg2Rad);
   ResetSyncCache();
   SyncTransform();
 }
@@ -179,13 +180,9 @@ FP Box2DBodyFreeFly::ElasticEase(FP t, FP strength) {
   return FP(0.5f) * FP::Pow(2, -10 * u) * wave + FP::One;
 }
 
-void Box2DBodyFreeFly::OnHpZero() {
-  if (Outlives([&] { Box2DBody::OnHpZero(); })) Die();
-}
-
 void Box2DBodyFreeFly::HandleCollisionEnter(Box2DBody* other, physics::Contact& contact,
                                             const Box2DCollisionInfo& info) {
-  const engine::Ref<Box2DBody> self = this, bullet = other;
+  const Fighter self = this, bullet = other;
   if (!ignoreDefaultCollisionHP) {
     const FP damage = info.relativeVelocity.Length() * keFactor + keDamage;
     if (FP::Abs(damage) > FP(0.01f)) DecHp(damage);
@@ -195,9 +192,9 @@ void Box2DBodyFreeFly::HandleCollisionEnter(Box2DBody* other, physics::Contact& 
     return;
   _life.mayFly = false;
   if (body->IsEnabled()) _life.collideBulletForce += CalculateBounceForce(contact, *this);
-  const FVector2 speed = SpeedOf(CalculateBounceForce(contact, *bullet), bullet->mass);
+  const FVector2 speed = SpeedOf(CalculateBounceForce(contact, *other), other->mass);
   core::EventDispatcher::TriggerLuaEvent("BulletEnterFreeFly",
-                                         BulletCollisionInfo{bullet, self, ToVector2(speed), {}, {}});
+                                         BulletCollisionInfo{other, this, ToVector2(speed), {}, {}});
 }
 
 FVector2 Box2DBodyFreeFly::CalculateBounceForce(const physics::Contact& contact, const Box2DBody& target) const {

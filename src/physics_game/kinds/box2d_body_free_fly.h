@@ -41,9 +41,8 @@ class Box2DBodyFreeFly : public Box2DBody {
   void BeginAnew() override;
   void InitializeBody(physics::World& world) override;
   void Step(FP stepTime) override;
-  void OnHpZero() override;
   void HandleCollisionEnter(Box2DBody* other, physics::Contact& contact, const Box2DCollisionInfo& info) override;
-  virtual void Die() { DestroySelf(); }
+  void Die() override { DestroySelf(); }
 
   void StartFreeFlyMovement();
   // It falls from now on.

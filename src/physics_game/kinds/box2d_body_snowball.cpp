@@ -106,7 +106,7 @@ void Box2DBodySnowball::ForceResetRoundDistance() {
 void Box2DBodySnowball::HandleCollisionEnter(Box2DBody* other, physics::Contact& contact,
                                              const Box2DCollisionInfo& info) {
   if (_life.isConsumed) return;
-  const Ref<Box2DBody> self = this, partner = other;
+  const Fighter self = this, partner = other;
   Box2DBodyObstacle::HandleCollisionEnter(other, contact, info);
   if (!self || !partner) return;
   if (other->objType == OBJ_TYPE::Role) ApplyPushImpulse(*other);
@@ -153,12 +153,12 @@ void Box2DBodySnowball::TriggerConsume(std::int32_t targetID, OBJ_TYPE targetTyp
   const engine::Vector2 place = GetBodyPositionEx();
   const std::vector<double> facts{double(objID),      double(CfgID()), double(targetID),
                                   double(targetType), place.x,         place.y};
-  if (Outlives([&] { EventDispatcher::TriggerLuaEvent("SnowballConsume", facts); })) Die();
+  InThisLife([&] { EventDispatcher::TriggerLuaEvent("SnowballConsume", facts); }, [&] { Die(); });
 }
 
 void Box2DBodySnowball::TellOfDeath() {
-  EventDispatcher::TriggerLuaEvent("SnowballDie", objID);
-  Box2DBodyObstacle::TellOfDeath();
+  InThisLife([&] { EventDispatcher::TriggerLuaEvent("SnowballDie", objID); },
+             [&] { Box2DBodyObstacle::TellOfDeath(); });
 }
 
 }  // namespace physics_game

@@ -54,15 +54,16 @@ void Box2DBodyVolcano::HandleCollisionEnter(Box2DBody* other, physics::Contact&,
 }
 
 void Box2DBodyVolcano::Fire() {
+  const Fighter self = this;
   try {
-    if (const auto own = body) {
+    if (const auto own = body; IsInWorld()) {
       const FP angle = (own->Transform.Rotation.Angle() * FP::Rad2Deg + 90) * DegreesToRadians;
       const FVector2 up{FP::Cos(angle), FP::Sin(angle)};
       const RayCastFilter filter{own.get(), true, Bits(boomCollidesWith)};
       std::set<std::shared_ptr<physics::Body>> visited;
       // The rays start one behind the other, on every peer.
       const FP end = fireWidth * FP(0.5f) + FP(0.001f);
-      for (FP c = -fireWidth * FP(0.5f); c <= end; c += FP(0.05f)) {
+      for (FP c = -fireWidth * FP(0.5f); c <= end && self; c += FP(0.05f)) {
         const FVector2 start = own->GetPosition() + up * c;
         const auto hits = Box2DRayCastUtils::RayCastMultiple(start, start + up * fireDistance, filter);
         for (const RayCastHitResult& hit : hits) {
@@ -75,7 +76,7 @@ void Box2DBodyVolcano::Fire() {
         }
       }
     }
-    if (fireEffectId > 0) core::EventDispatcher::TriggerLuaEvent("SceneUnitVolcanoFire", Ref<Box2DBody>(this));
+    if (self && fireEffectId > 0) core::EventDispatcher::TriggerLuaEvent("SceneUnitVolcanoFire", Ref<Box2DBody>(this));
   } catch (const std::exception& failure) {
     engine::Console::Error(failure.what());
   }

@@ -150,6 +150,20 @@ TEST(Bullet, BurstsOnceBetweenTwoThings) {
   EXPECT_NEAR(speedOfThird(true), speedOfThird(false), 0.1f * speedOfThird(false));
 }
 
+TEST(Bullet, BurstsThoughScriptsTakeItAway) {
+  Battle game;
+  game.Add(-2, {1, 0}, Still);
+  const Box2DBody& above = game.Add(-4, {0.5f, 2}, Still);
+  const auto push = [] {
+    engine::GameObject& shot = Battle::Manager().GetBodyComponentByID(1)->Owner();
+    resources::ObjectPoolManager::GetInstance().GetPool("shot", false)->PushGameObject(&shot, "shot");
+  };
+  core::EventDispatcher::AddEventListener("pool", engine::Callback<void()>(push));
+  game.Run("on('BulletCollision', function() E.TriggerEvent('pool') end)");
+  Shoot();
+  EXPECT_LT(above.GetHp(), 100);
+}
+
 TEST(Bullet, BurstsWhereItMeetsARope) {
   Battle game;
   game.Run("on('BulletCollision', function(hit) log[#log + 1] = text(hit.position) end)");

@@ -43,6 +43,14 @@ TEST(FreeFly, FliesWhereItWasPlacedLast) {
   }
 }
 
+TEST(FreeFly, PushesAwayWhoSleepsOnItsWay) {
+  Battle game;
+  const Box2DBody& crate = game.Add(-2, {0, 3}, [](Box2DBody& b) { b.gravityScale = FP::Zero; });
+  game.Add<Box2DBodyFreeFly>(-1, {0, 0}, [](Box2DBodyFreeFly& f) { f.ellipseXRadius = f.ellipseYRadius = 3; });
+  game.Steps(80);
+  EXPECT_NE(crate.GetBodyPositionEx().x, 0);
+}
+
 TEST(FreeFly, StopsAfterOnePassUnlessItLoops) {
   Battle game;
   Box2DBodyFreeFly& flyer = game.Add<Box2DBodyFreeFly>(-1, {0, 0}, [](Box2DBodyFreeFly& f) {

@@ -90,19 +90,22 @@ TEST(Snowball, IsPushedAndShoved) {
   Battle game{"SnowballCollisionEnter"};
   Box2DBodySnowball& ball = AddSnowball(game);
   ball.scalePerMeter = 0;
-  const auto touch = [&](OBJ_TYPE type, float x) {
-    Box2DBody& other = game.Add(5, {ball.GetBodyPositionEx().x + x, 0.6f}, [&](Box2DBody& b) { b.gravityScale = 0; });
-    other.objType = type;
-    return &other;
-  };
-  Box2DBody* const role = touch(OBJ_TYPE::Role, -0.9f);
+  Box2DBody* const role =
+      &game.Add(5, {ball.GetBodyPositionEx().x - 0.9f, 0.6f}, [](Box2DBody& b) { b.gravityScale = 0; });
+  role->objType = OBJ_TYPE::Role;
   game.Steps();
   EXPECT_GT(ball.GetBody()->LinearVelocity.X, FP(2));
   EXPECT_EQ(game.Heard(), "SnowballCollisionEnter {-1,5,1}");
   engine::GameObject::DestroyNow(&role->Owner());
   ball.StopSnowballPhysics();
 
-  Box2DBody* const bullet = touch(OBJ_TYPE::Bullet, 0.5f);
+  // One that takes notice of it bursts there.
+  Box2DBodyBullet* const bullet =
+      &game.Add<Box2DBodyBullet>(6, {ball.GetBodyPositionEx().x + 0.5f, 0.6f}, [](Box2DBodyBullet& b) {
+        b.gravityScale = 0;
+        b.fixtures[0]->category = CollisionCategory::Bullet;
+        b.AddIgnoreType(OBJ_TYPE::Obstacle);
+      });
   bullet->GetBody()->SetLinearVelocity({-4, 0});
   game.Steps();
   EXPECT_NEAR(ball.GetBody()->LinearVelocity.X.AsFloat(), -2, 0.01);

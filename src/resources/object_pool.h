@@ -35,7 +35,7 @@ class ObjectPool {
   uint16_t clean_pool_interval = 20;  // seconds without a push
 
   // What was pushed last. What has been destroyed meanwhile is passed over. An instance is shown again, among the roots
-  // of the scene, with all places and hidden things below it as its prefab has them.
+  // of the scene, with all places, opacities and hidden things below it as its prefab has them.
   engine::GameObject* PopGameObject();
   engine::Object* PopEngineObject();
   std::shared_ptr<PlainRecord> PopObject();

@@ -27,15 +27,6 @@ void CanvasDepth::UpdateDepth() {
   SetDepth();
 }
 
-// What others have written since stays on copies, too.
-void CanvasDepth::OnCopy(engine::Traces& traces) const {
-  traces.Changed(*this, [order = _order, offset = _orderOffset, layer = _sortingLayerName](CanvasDepth& copy) {
-    copy._order = order;
-    copy._orderOffset = offset;
-    copy._sortingLayerName = layer;
-  });
-}
-
 void CanvasDepth::SetDepth() {
   const auto sum = int32_t(uint32_t(order) + uint32_t(orderOffset));
   const auto sort = [&](engine::Drawable& drawn) {

@@ -58,7 +58,7 @@ class Pose {
   };
   struct Value : Target<float>, HoldOf<float> {
     enum Kind : uint8_t { Number, Whole, Flag, Active };
-    Value(const Component& player, Component& owner, void* field, Kind kind, std::string property);
+    Value(const Pose& pose, Component& owner, void* field, Kind kind, std::string property);
     float Get() const;
     // All but the switch of an object: hooks run at once there.
     static void Set(Kind kind, void* field, float number);
@@ -71,7 +71,7 @@ class Pose {
     void LetGo() override;
     void GiveRest(Object& copy, const CopyMap& map) const override;
 
-    const Component* player;
+    const Pose* pose;
     Ref<Component> owner;
     void* field;
     Kind kind;
@@ -79,10 +79,10 @@ class Pose {
     float sum = 0;
   };
   struct Turn : Target<Quaternion>, Held<&Transform::localRotation> {
-    Turn(const Component& player, Transform& owner);
+    Turn(const Pose& pose, Transform& owner);
     void GiveRest(Object& copy, const CopyMap& map) const override;
 
-    const Component* player;
+    const Pose* pose;
     Ref<Transform> owner;
     Quaternion sum{};
     // The last resting value whose angles were asked for.
@@ -115,6 +115,8 @@ class Pose {
     void SearchAnew();
   };
 
+  // Whoever switches a player off and doesn't play its clips himself poses the model by hand: copies stand as it does.
+  bool IsPosedByHand() const;
   Binding& Bind(const AnimationClip& clip);
   void Search(Binding& binding);
   bool Find(Binding& binding, const ClipCurve& curve, Transform* node);
@@ -135,6 +137,7 @@ class Pose {
   int _mover = 0;
   uint32_t _cover = 1;
   bool _putsBack = false, _someDied = false;
+  bool _isPlayedByOthers = false;  // while its player is switched off
   uint64_t _moves = 0;  // in the tree, when lost targets were last looked for
 };
 

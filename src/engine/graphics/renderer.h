@@ -23,6 +23,7 @@ class Renderer : public Drawable {
     f("materials", &Renderer::sharedMaterials);
     List<&Renderer::shadowCastingMode, &Renderer::receiveShadows, &Renderer::shadowBias, &Renderer::lightProbeUsage>(f);
   }
+  static void Copied(auto& f) { List<&Renderer::_properties>(f); }
 
   // As many as the mesh has parts; an empty one draws with the plain material.
   std::vector<Ref<Material>> sharedMaterials;

@@ -34,6 +34,7 @@ struct ComponentType {
   unsigned hooks;
   std::unique_ptr<Component> (*make)();
   void (*copy)(const Component& from, Component& to, const CopyMap& map);
+  void (*copyOpacity)(const Component& from, Component& to);
   void (*load)(Component& to, const Json& from, RefCodec& refs);
   Json (*save)(const Component& from, JsonAllocator& allocator, RefCodec& refs);
   FieldPointer (*find)(Component& component, std::string_view path);  // for reading
@@ -70,6 +71,10 @@ struct ComponentType {
             fields::Copy(static_cast<const T&>(from), static_cast<T&>(to), map);
             to.OnFieldsChanged();
           }
+        },
+        [](const Component& from, Component& to) {
+          if constexpr (fields::Listed<T>)
+            if (fields::CopyOpacity(static_cast<const T&>(from), static_cast<T&>(to))) to.OnFieldsChanged();
         },
         [](Component& to, const Json& from, RefCodec& refs) {
           if constexpr (fields::Listed<T>) {

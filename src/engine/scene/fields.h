@@ -3,6 +3,7 @@
 //   static void Fields(auto& f) { List<&Mover::speed, &Mover::_target>(f); }  // named "speed" and "target"
 //
 // A field that content calls otherwise than the code does says so: f("duration", &Mover::_seconds).
+// What scripts set by calls and copies are to have, though content doesn't, stands in a list of its own: Copied(f).
 // A type that derives from another names the base's list first: Base::Fields(f). Fields may be booleans, numbers,
 // enumerations, texts, Refs, vectors and arrays of fields, and structs with a field list of their own.
 //
@@ -82,9 +83,23 @@ void Copy(const T& from, T& to, const CopyMap& map) {
   } else if constexpr (Listed<T>) {
     auto visit = [&](const char*, auto member) { Copy(from.*member, to.*member, map); };
     T::Fields(visit);
+    if constexpr (requires { T::Copied(visit); }) T::Copied(visit);
   } else {
     to = from;
   }
+}
+
+// Its own and that of each of its colours. True when any was another.
+template <class T>
+bool CopyOpacity(const T& from, T& to) {
+  bool hasChanged = false;
+  const auto copy = [&](auto its, auto& value) { hasChanged |= std::exchange(value, its) != its; };
+  auto visit = [&](const char*, auto member) {
+    if constexpr (requires { (to.*member).a; }) copy((from.*member).a, (to.*member).a);
+  };
+  T::Fields(visit);
+  if constexpr (requires { to.alpha; }) copy(from.alpha, to.alpha);
+  return hasChanged;
 }
 
 // "x, y, z"; empty names are left out.

@@ -47,9 +47,9 @@ void Hold::Take(Holds& holds, const void* field, size_t size) {
   holds.newest = this;
 }
 
-void* Hold::FindFrom(Hold* newest, const void* address, const std::type_info& type) {
-  for (Hold* hold = newest; hold; hold = hold->_next)
-    if (void* const known = hold->Find(address, type)) return known;
+void* Hold::Find(const Holds& holds, const void* address, const std::type_info& type) {
+  for (Hold* hold = holds.newest; hold; hold = hold->_next)
+    if (void* const known = hold->KnownAt(address, type)) return known;
   return nullptr;
 }
 
@@ -68,9 +68,8 @@ void Hold::LetGoOf(const Object& object, const void* field) {
 
 void Hold::Wrote(const Object& object, const void* field) {
   const Holds* const holds = Writing::written == field ? nullptr : object.GetHolds();
-  Hold* newest = holds ? holds->newest : nullptr;
-  while (newest && newest->_field != field) newest = newest->_next;
-  if (newest && !newest->isCaught) newest->TakeAsRest();
+  for (Hold* hold = holds ? holds->newest : nullptr; hold; hold = hold->_next)
+    if (hold->_field == field) hold->Yield();
 }
 
 }  // namespace engine

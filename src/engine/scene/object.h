@@ -23,6 +23,8 @@ class Object {
   uint32_t Holders() const { return _anchor ? _anchor->holders : 0; }
   // Null once it is gone.
   Holds* GetHolds() const { return _anchor ? &_anchor->holds : nullptr; }
+  // It goes into a pool: who comes out of there is somebody else.
+  void EndLife() const { ++_anchor->lives; }
 
  protected:
   // From here on every Ref reads as missing; the memory may live on until the frame ends.

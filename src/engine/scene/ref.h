@@ -31,6 +31,7 @@ struct Holds {
 struct Anchor {
   Object* object = nullptr;
   uint32_t holders = 0;
+  uint32_t lives = 0;  // that have ended in a pool
   Holds holds = {};
 };
 
@@ -51,6 +52,9 @@ class AnyRef {
   bool WasSet() const { return _anchor != nullptr; }
   // Stays the same after the object's death: a key for maps.
   const void* Identity() const { return _anchor; }
+
+ protected:
+  uint32_t Lives() const { return _anchor ? _anchor->lives : 0; }
 
  private:
   void Release();
@@ -74,6 +78,17 @@ class Ref : public AnyRef {
   friend bool operator==(const Ref& a, const Ref& b) { return a.Target() == b.Target(); }
   friend bool operator==(const Ref& a, const T* b) { return a.Target() == static_cast<const Object*>(b); }
   friend bool operator==(const Ref& a, std::nullptr_t) { return !a; }
+};
+
+// Also tells whether its object has been in a pool since: then it is somebody else.
+template <class T>
+class LifeRef : public Ref<T> {
+ public:
+  LifeRef(const T* object = nullptr) : Ref<T>(object), _life(this->Lives()) {}
+  bool IsOver() const { return !*this || this->Lives() != _life; }
+
+ private:
+  uint32_t _life;
 };
 
 }  // namespace engine

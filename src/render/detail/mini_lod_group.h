@@ -28,6 +28,7 @@ class MiniLODGroup : public engine::Component {
     engine::List<&MiniLODGroup::bounds, &MiniLODGroup::_lods, &MiniLODGroup::_lodRenderers, &MiniLODGroup::_cullingMode,
                  &MiniLODGroup::forceOfSimplification, &MiniLODGroup::gameObjectsToIgnore>(f);
   }
+  static void Copied(auto& f) { engine::List<&MiniLODGroup::_measuredAt, &MiniLODGroup::_wantsMeshes>(f); }
 
   LODBounds bounds;
   ForceOfSimplification forceOfSimplification = ForceOfSimplification::Normal;

@@ -8,14 +8,19 @@ namespace ui {
 using namespace engine;
 
 void UIFollowCurve::Add(RectTransform& origin, Transform& target) {
-  std::erase_if(_targets, [](const auto& pair) { return !pair.first; });
-  if (!_targets.emplace(&origin, &target).second)
+  std::erase_if(_targets, [](const auto& pair) { return pair.first.IsOver(); });
+  if (std::ranges::any_of(_targets, [&](const auto& pair) { return pair.first == &origin; }))
     throw std::invalid_argument(origin.Name() + " follows a target already");
+  _targets.emplace_back(&origin, &target);
+}
+
+void UIFollowCurve::Remove(const RectTransform* origin) {
+  std::erase_if(_targets, [=](const auto& pair) { return pair.first == origin; });
 }
 
 void UIFollowCurve::OnFrame() {
   for (const auto& [origin, target] : _targets)
-    if (origin && target) Drive(*origin, target->localPosition);
+    if (!origin.IsOver() && !target.IsOver()) Drive(*origin, target->localPosition);
 }
 
 void UIFollowCurve::Drive(RectTransform& origin, Vector3 place) const {

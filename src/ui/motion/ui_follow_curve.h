@@ -2,7 +2,8 @@
 // drawn curves, where its element stands and how large it is.
 #pragma once
 
-#include <unordered_map>
+#include <utility>
+#include <vector>
 
 #include "engine/animation/curve.h"
 #include "engine/scene/component.h"
@@ -31,15 +32,16 @@ class UIFollowCurve : public engine::Component {
 
   // Throws when the element has a target already.
   void Add(engine::RectTransform& origin, engine::Transform& target);
-  void Remove(const engine::RectTransform* origin) { _targets.erase(origin); }
+  void Remove(const engine::RectTransform* origin);
   void Clear() { _targets.clear(); }
 
   void OnFrame() override;
+  void OnPooled() override { Clear(); }
 
  private:
   void Drive(engine::RectTransform& origin, engine::Vector3 place) const;
 
-  std::unordered_map<engine::Ref<engine::RectTransform>, engine::Ref<engine::Transform>> _targets;
+  std::vector<std::pair<engine::LifeRef<engine::RectTransform>, engine::LifeRef<engine::Transform>>> _targets;
 };
 
 }  // namespace ui

@@ -20,15 +20,6 @@ void TextEllipsis::OnFrame() {
   _textContent = _textComponent->GetText();
 }
 
-// A text that is cut already isn't cut again.
-void TextEllipsis::OnCopy(Traces& traces) const {
-  traces.Changed(*this, [own = _ownSize, cut = _cutSize, text = _textContent](TextEllipsis& copy) {
-    copy._ownSize = own;
-    copy._cutSize = cut;
-    copy._textContent = text;
-  });
-}
-
 void TextEllipsis::SetTextWithEllipsis() {
   if (!_textComponent) return;
   const std::string input = _textComponent->GetText();

@@ -306,6 +306,8 @@ TEST(Animator, BeginsAnewWhenItIsShownAgain) {
   game.model.SetActive(true);
   EXPECT_EQ(game.arm.localPosition.y, 2);
   EXPECT_EQ(GameObject::Instantiate(game.model).GetTransform().Find("arm")->localPosition.y, 2);
+  game.animator.Update(0);  // who plays it isn't there for copies
+  EXPECT_EQ(GameObject::Instantiate(game.model).GetTransform().Find("arm")->localPosition.y, 0);
 }
 
 }  // namespace

@@ -21,12 +21,6 @@ TEST(Held, WhatOthersWriteMeanwhileCounts) {
   slide.LetGo();
   EXPECT_EQ(place.localPosition, (Vector3{1, 7, 3}));
 
-  Held<&GameObject::ActiveSelf, &GameObject::SetActive> show;
-  show.Show(place.Owner(), false);
-  place.Owner().SetActive(false);  // it changes nothing, and is meant
-  show.LetGo();
-  EXPECT_FALSE(place.Owner().ActiveSelf());
-
   slide.Show(place, {});
   GameObject::DestroyNow(&place.Owner());
   slide.LetGo();  // nobody is held any more
@@ -46,6 +40,20 @@ TEST(Held, WhatOthersHaveWrittenStaysWhoeverLeaves) {
     hold->LetGo();
     EXPECT_EQ(card.localScale, (Vector3{5, 5, 5}));
   }
+
+  GameObject& hat = GameObject::Create("hat");
+  Held<&GameObject::ActiveSelf, &GameObject::SetActive> clip, show;
+  clip.Show(hat, false);
+  hat.SetActive(false);  // it changes nothing, and is meant
+  EXPECT_FALSE(clip.Rest(hat));
+  hat.SetActive(true);
+  show.Show(hat, true);
+  clip.Show(hat, false);
+  hat.SetActive(false);
+  clip.LetGo();
+  EXPECT_FALSE(hat.ActiveSelf());
+  show.LetGo();
+  EXPECT_FALSE(hat.ActiveSelf());
 }
 
 // As when a script adds a picture.

@@ -114,6 +114,16 @@ TEST_F(Followers, AreDrivenByCurves) {
   hero.localPosition = {};
   game.Frames(1);
   EXPECT_EQ(rect.localPosition.x, 57);
+
+  curve.Add(rect, hero);
+  for (Transform* const used : {static_cast<Transform*>(&rect), &curve.GetTransform()}) {
+    const auto pool = resources::ObjectPoolManager::GetInstance().GetPool(used->Name(), false);
+    ASSERT_TRUE(pool->PushGameObject(&used->Owner(), used->Name()));
+    ASSERT_EQ(pool->PopGameObject(), &used->Owner());
+    game.Frames(1);
+    EXPECT_EQ(rect.localPosition.x, 0) << "on its own again";
+    curve.Add(rect, hero);
+  }
 }
 
 }  // namespace

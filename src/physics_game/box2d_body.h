@@ -250,8 +250,8 @@ class Box2DBody : public engine::Component {
   bool TookPart() const;  // in the present fight
   // One after the other. Scripts that hear of one may begin its next life, or pool it: the rest isn't done then.
   void InThisLife(const auto&... deeds) {
-    const int own = _lives;
-    (void)((deeds(), own == _lives) && ...);
+    const engine::LifeRef<Box2DBody> self = this;
+    (void)((deeds(), !self.IsOver()) && ...);
   }
   // Whoever is only taken out and put back stays as hurt as he was.
   bool IsWholeAgain(FP points) const;
@@ -287,7 +287,6 @@ class Box2DBody : public engine::Component {
 
   std::weak_ptr<physics::World> _fight;  // the last one that it took part in
   engine::Held<&Box2DBody::hp> _wounds;
-  int _lives = 0;
   struct Life {
     bool isGoing = false;
     engine::RoutineHandle end;

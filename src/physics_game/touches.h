@@ -1,9 +1,10 @@
-// Who touches whom in a fight. Land of many pieces is one thing, and so is a rope of many links: a touch begins with the
-// first pieces that meet and ends with the last ones that part, so that new shapes, craters and hops over a seam change
-// nothing for those who touch before and after. Who has left, is spent or destroyed touches nobody.
+// Who touches whom in a fight. Land of many pieces is one thing, and so is a rope of many links: a touch begins with
+// the first pieces that meet and ends with the last ones that part, so that new shapes, craters and hops over a seam
+// change nothing for those who touch before and after. Who has left, is spent or destroyed touches nobody.
 //
-// The fight's world reports its contacts here, and here alone it is decided what components hear of them: one begin, one
-// end, and between them each hit from another side, for who slides down a wall has yet to land.
+// The fight's world reports its contacts here, and here alone it is decided what components hear of them: one begin,
+// one end, and between them each hit from another side, for who slides down a wall has yet to land. Nobody touches the
+// seams over which he slides.
 #pragma once
 
 #include <vector>
@@ -27,7 +28,7 @@ class Touches final : public physics::IContactListener {
 
   void BeginContact(physics::Contact& contact) override;
   void EndContact(physics::Contact& contact) override;
-  void PreSolve(physics::Contact& contact, const physics::Manifold& oldManifold) override;
+  void PreSolve(physics::Contact& contact, const physics::Manifold& before) override;
   void PostSolve(physics::Contact& contact, const physics::ContactImpulse& impulse) override;
 
  private:
@@ -46,6 +47,7 @@ class Touches final : public physics::IContactListener {
   };
 
   Touch* Find(const physics::Contact& contact);
+  void Tell(Touch& touch, physics::Contact& contact, bool isNew);
   void End(const auto& isOver);
 
   std::vector<Touch> _all, _ended;  // in the order in which they began; to be told

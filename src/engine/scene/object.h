@@ -23,7 +23,7 @@ class Object {
   uint32_t Holders() const { return _anchor ? _anchor->holders : 0; }
   // Null once it is gone.
   Holds* GetHolds() const { return _anchor ? &_anchor->holds : nullptr; }
-  // It goes into a pool: who comes out of there is somebody else.
+  // Who is met from now on is somebody else: he comes out of a pool, or is in the next fight.
   void EndLife() const { ++_anchor->lives; }
 
  protected:

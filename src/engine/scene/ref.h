@@ -31,7 +31,7 @@ struct Holds {
 struct Anchor {
   Object* object = nullptr;
   uint32_t holders = 0;
-  uint32_t lives = 0;  // that have ended in a pool
+  uint32_t lives = 0;  // that have ended (`Object::EndLife`)
   Holds holds = {};
 };
 
@@ -80,7 +80,7 @@ class Ref : public AnyRef {
   friend bool operator==(const Ref& a, std::nullptr_t) { return !a; }
 };
 
-// Also tells whether its object has been in a pool since: then it is somebody else.
+// Also tells whether that life of its object has ended since, as in a pool: then it is somebody else.
 template <class T>
 class LifeRef : public Ref<T> {
  public:

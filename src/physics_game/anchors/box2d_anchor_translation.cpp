@@ -21,6 +21,15 @@ void Box2DAnchorTranslation::Step(FP stepTime) {
   // Smaller moves add up until they are worth one.
   if (FVector2::Distance(_currentPosition, lastPosition) > Tolerance) MoveObject(_currentPosition);
   if (!IsMoving()) _command.needsMovementUpdate = false;
+  // Its body must not be carried beyond the end.
+  const FVector2 velocity = _command.moveVelocity, ahead = _command.relativeFinalPosition - _targetPosition;
+  Carry(FVector2::Dot(ahead, velocity) > FVector2::Dot(velocity, velocity) * stepTime ? velocity : FVector2::Zero);
+}
+
+void Box2DAnchorTranslation::Carry(FVector2 velocity) {
+  const auto floor = targetBody ? targetBody->GetBody() : nullptr;
+  if (floor && floor->BodyType() == physics::BodyType::KinematicBody)
+    floor->SetLinearVelocity({velocity.X, FMath::Min(velocity.Y, FP::Zero)});
 }
 
 void Box2DAnchorTranslation::UpdateMovement(FP stepTime) {
@@ -47,6 +56,7 @@ void Box2DAnchorTranslation::UpdateMovement(FP stepTime) {
 void Box2DAnchorTranslation::EndMove() {
   _command.isRelativeMovement = false;
   _command.moveVelocity = {};
+  Carry({});
 }
 
 FVector2 Box2DAnchorTranslation::Limited(FVector2 place) const {

@@ -20,7 +20,11 @@ class Box2DAnchorTranslation : public Box2DAnchor {
 
   // Stands still until a command comes.
   void Initialize() override;
-  void Rest() override { _command = {}; }
+  void Rest() override {
+    EndMove();
+    _command = {};
+  }
+  void OnDisable() override { Carry({}); }
   void Step(FP stepTime) override;
 
   void SetMoveSpeed(FP speed) { moveSpeed = physics::FMath::Max(FP::Zero, speed); }
@@ -47,6 +51,8 @@ class Box2DAnchorTranslation : public Box2DAnchor {
   void TakeUp();
   void UpdateMovement(FP stepTime);
   void EndMove();
+  // Who stands on it goes along, rather than fall after it. Upwards it only pushes, or he would fly on at the top.
+  void Carry(FVector2 velocity);
 
   FVector2 _currentPosition, _targetPosition;
   struct Command {

@@ -194,6 +194,40 @@ TEST(AnchorTranslation, KnowsItsPlaces) {
   }
 }
 
+// It neither hops after a lift nor slides off, once it has caught up. A lift taken out on its way stands still.
+TEST(AnchorTranslation, CarriesWhatStandsOnIt) {
+  for (const char* way : {"0, -3000", "3000, 0"}) {
+    SCOPED_TRACE(way);
+    Battle game;
+    AddAnchor<Box2DAnchorTranslation>(game);
+    game.Add(1, {2, 1});
+    const auto ahead = [&] {
+      return game.Manager().GetBodyComponentByID(1)->Place() - game.Manager().GetBodyComponentByID(-1)->Place();
+    };
+    game.Run("a:MoveByDistanceWithSpeed(" + std::string(way) + ", 1500)");
+    game.Steps(60);
+    const FVector2 start = ahead();
+    for (int i = 0; i < 30; ++i) {
+      game.Steps(1);
+      ASSERT_LT(FVector2::Distance(ahead(), start), FP(0.02f));
+    }
+    game.Run("M:UnregisterAnchorTranslation(a)");
+    const std::string place = Place(game);
+    game.Steps(20);
+    EXPECT_EQ(Place(game), place);
+  }
+}
+
+TEST(AnchorTranslation, SparesWhatStandsBeyondItsEnd) {
+  Battle game;
+  AddAnchor<Box2DAnchorTranslation>(game);
+  game.Add(1, {6.1f, 0}, [](Box2DBody& b) { b.gravityScale = 0; });
+  game.Run("a:MoveByDistanceWithSpeed(3000, 0, 20000)");
+  game.Steps(30);
+  EXPECT_EQ(Place(game), "5.00 0.00 0.0");
+  EXPECT_EQ(game.Eval("text(M:GetBodyComponentByID(1):GetBodyPositionEx())"), "6.1");
+}
+
 // While the world steps nothing can be moved; the object must not leave its body behind.
 TEST(Anchors, JumpAfterTheStepInWhichTheyAreTold) {
   for (const char* command : {"a:MoveToPositionImmediate(9000, 0)", "a:SetAnchorPoint(7000, 0) a:RotateToAngleImmediate(0)"}) {

@@ -346,12 +346,12 @@ void Pose::Write() {
     }
 }
 
-void Pose::TakeBack(int mover, bool isForAll) {
+void Pose::TakeBack(std::optional<int> mover) {
   FindLost();
   const auto take = [&](auto& target) {
-    const bool isHis = target.mover == mover;
-    target.mustGoBack |= isHis || isForAll;
-    if (!isHis || target.found == target.left || !target.owner || target.isElsewhere) return;
+    if (mover && target.mover != *mover) return;
+    target.mustGoBack = true;
+    if (target.found == target.left || !target.owner || target.isElsewhere) return;
     const auto rest = RestOf(target.found, target.left, target.Rest());
     if (!target) target.Show(target.Get());
     target.SetRest(rest);
@@ -362,7 +362,11 @@ void Pose::TakeBack(int mover, bool isForAll) {
 }
 
 void Pose::PutBack() {
-  TakeBack(0, true);
+  TakeBack(0);
+  Write();
+}
+void Pose::PutAllBack() {
+  TakeBack({});
   Write();
 }
 

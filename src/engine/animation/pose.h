@@ -9,6 +9,7 @@
 // that stood there before, or that somebody else has written since.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -37,10 +38,11 @@ class Pose {
   // The components hear of it, and may do anything.
   void Write();
 
-  // What clips have moved goes back, now. What a show that is over has moved, only that show puts back.
+  // What clips have moved goes back, now. What a show has moved, only that show puts back, or a pool.
   void PutBack();
+  void PutAllBack();
   // It begins anew: what it was the last to move goes back at the next `Write`, unless that moves it.
-  void Rewind(int show) { TakeBack(show, false); }
+  void Rewind(int show) { TakeBack(show); }
   // What now lies elsewhere, as a hat that somebody else wears, goes back. `Write` looks for it too.
   void PutBackLost();
 
@@ -124,8 +126,8 @@ class Pose {
   size_t ValueAt(Component& component, void* field, Value::Kind kind, const std::string& property);
   bool IsFirst(auto& target);
   bool IsDue(auto& target);
-  // What he has let be is held again, to go back.
-  void TakeBack(int mover, bool isForAll);
+  // What he has let be is held again, to go back; without a mover, that of all.
+  void TakeBack(std::optional<int> mover);
   bool FindLost();
   void DropDead();
 

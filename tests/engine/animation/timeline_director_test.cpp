@@ -241,6 +241,20 @@ TEST(TimelineDirector, BeginsAnewAsAtItsFirstTime) {
   }
 }
 
+// Who comes out of a pool knows nothing of it.
+TEST(TimelineDirector, WhatItHasMovedGoesBackInAPool) {
+  WavingShow show;
+  show.arm.localPosition.y = 3;
+  show.director.Play();
+  show.Frames(9, Quarter);
+  EXPECT_EQ(show.Look(), "90 0,90 8 | ");
+  show.hero.GetComponent<Animator>()->OnPooled();
+  EXPECT_EQ(show.Look(), "0 0,0 3 | ");
+  show.arm.localPosition.y = 8;  // as the show had left it
+  show.director.Play();
+  EXPECT_EQ(show.Watch(1), "25 6,0 8 | ");
+}
+
 TEST(TimelineDirector, ShowsAnyTimeAsIfAllBeforeHadBeenSeen) {
   WavingShow show;
   for (const double time : {1.25, 0.5, 2.0, 0.5, 1.25}) {

@@ -26,6 +26,10 @@ void Animator::OnPooled() {
   pose.PutAllBack();
 }
 
+void Animator::OnCopy(Traces& traces) const {
+  if (Enabled()) pose.LeaveOut(traces);
+}
+
 void Animator::Rewind() {
   _state = 0;
   _normalizedTime = 0;

@@ -241,6 +241,23 @@ TEST(TimelineDirector, BeginsAnewAsAtItsFirstTime) {
   }
 }
 
+// A screen with its own hero, who walks in again on each copy.
+TEST(TimelineDirector, BeginsAnewOnACopy) {
+  for (const int frames : {9, 5}) {
+    WavingShow show;
+    show.hero.GetTransform().SetParent(&show.stage.GetTransform());
+    show.director.Play();
+    show.Frames(frames, Quarter);
+    GameObject& copy = GameObject::Instantiate(show.stage);
+    const Transform& hero = *copy.GetTransform().Find("hero");
+    EXPECT_EQ(hero.localPosition.x, 0);
+    EXPECT_EQ(hero.Find("arm")->localPosition.y, 0);
+    EXPECT_EQ(hero.Find("arm")->localRotation, Quaternion());
+    const auto& alone = GameObject::Instantiate(show.hero).GetTransform();
+    EXPECT_EQ(alone.localPosition.x, 9) << "as the show has left him";
+  }
+}
+
 // Who comes out of a pool knows nothing of it.
 TEST(TimelineDirector, WhatItHasMovedGoesBackInAPool) {
   WavingShow show;

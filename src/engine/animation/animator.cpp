@@ -23,7 +23,11 @@ void Animator::OnDisable() {
 void Animator::OnPooled() {
   std::erase_if(_graphs, [](const Ref<PlayableGraph>& graph) { return !graph || graph->show; });
   Rewind();
-  pose.PutBack();
+  pose.PutAllBack();
+}
+
+void Animator::OnCopy(Traces& traces) const {
+  if (Enabled()) pose.LeaveOut(traces);
 }
 
 void Animator::Rewind() {

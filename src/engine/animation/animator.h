@@ -64,6 +64,7 @@ class Animator : public Component {
   void OnAnimate() override;
   void OnDisable() override;
   void OnPooled() override;
+  void OnCopy(Traces& traces) const override;
 
  private:
   const AnimatorState* State() const { return _state < states.size() ? &states[_state] : nullptr; }

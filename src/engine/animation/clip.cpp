@@ -130,4 +130,9 @@ void Animation::OnPooled() {
   _pose.PutBack();
 }
 
+// One that plays by itself begins anew, too.
+void Animation::OnCopy(Traces& traces) const {
+  if (playAutomatically && Enabled()) _pose.LeaveOut(traces);
+}
+
 }  // namespace engine

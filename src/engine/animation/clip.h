@@ -90,6 +90,7 @@ class Animation : public Component {
   void OnShown() override;
   void OnDisable() override;
   void OnPooled() override;
+  void OnCopy(Traces& traces) const override;
   void OnAnimate() override;
   void OnFieldsChanged() override { _areStatesKnown = false; }
 

@@ -9,6 +9,7 @@
 // that stood there before, or that somebody else has written since.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -37,10 +38,13 @@ class Pose {
   // The components hear of it, and may do anything.
   void Write();
 
-  // What clips have moved goes back, now. What a show that is over has moved, only that show puts back.
+  // What clips have moved goes back, now. What a show has moved, only that show puts back, or a pool.
   void PutBack();
+  void PutAllBack();
   // It begins anew: what it was the last to move goes back at the next `Write`, unless that moves it.
-  void Rewind(int show) { TakeBack(show, false); }
+  void Rewind(int show) { TakeBack(show); }
+  // Of a player that is copied and begins anew there: the copy is made without what clips, or that show, have left.
+  void LeaveOut(Traces& traces, int show = 0) const;
   // What now lies elsewhere, as a hat that somebody else wears, goes back. `Write` looks for it too.
   void PutBackLost();
 
@@ -55,6 +59,7 @@ class Pose {
     float weight = 0;
     int mover = 0;      // the last one: a show, or 0
     T found{}, left{};  // what stood there before he began, and where he has let go since
+    bool HasLeft() const { return !(found == left) && !isElsewhere; }
   };
   struct Value : Target<float>, HoldOf<float> {
     enum Kind : uint8_t { Number, Whole, Flag, Active };
@@ -70,6 +75,7 @@ class Pose {
     const void* Address() const;
     void LetGo() override;
     void GiveRest(Object& copy, const CopyMap& map) const override;
+    void Give(Object& copy, float number) const;
 
     const Pose* pose;
     Ref<Component> owner;
@@ -88,7 +94,9 @@ class Pose {
     // The last resting value whose angles were asked for.
     Quaternion known{};
     Vector3 angles{};
+    const Transform& Whose() const { return *owner; }
     const Quaternion& Get() const { return owner->localRotation; }
+    static void Give(Object& copy, const Quaternion& turn) { static_cast<Transform&>(copy).localRotation = turn; }
     void Show(const Quaternion& shown) { Held::Show(*owner, shown); }
     Quaternion Rest() const { return owner ? Held::Rest(*owner) : Quaternion(); }
     using Held::SetRest;
@@ -124,8 +132,10 @@ class Pose {
   size_t ValueAt(Component& component, void* field, Value::Kind kind, const std::string& property);
   bool IsFirst(auto& target);
   bool IsDue(auto& target);
-  // What he has let be is held again, to go back.
-  void TakeBack(int mover, bool isForAll);
+  // What stood there before its mover came, or what others have written since he left.
+  static auto Before(const auto& target);
+  // What he has let be is held again, to go back; without a mover, that of all.
+  void TakeBack(std::optional<int> mover);
   bool FindLost();
   void DropDead();
 

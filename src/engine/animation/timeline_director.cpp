@@ -117,11 +117,19 @@ void TimelineDirector::CollectEvents(double from, double to, std::vector<Ref<Gam
         if (clip.start >= from && clip.start < to) told.emplace_back(TargetOf(*track, clip));
 }
 
+void TimelineDirector::ForEachAnimator(auto call) const {
+  for (const Binding& binding : _bindings)
+    if (Animator* const animator = binding.object ? binding.object->GetComponent<Animator>() : nullptr) call(*animator);
+}
+
+void TimelineDirector::OnCopy(Traces& traces) const {
+  if (playOnAwake && timeline)
+    ForEachAnimator([&](const Animator& animator) { animator.pose.LeaveOut(traces, IdOf(*timeline)); });
+}
+
 void TimelineDirector::Rewind() {
   _shown = -std::numeric_limits<double>::infinity();
-  for (const Binding& binding : _bindings)
-    if (Animator* const animator = binding.object ? binding.object->GetComponent<Animator>() : nullptr)
-      animator->pose.Rewind(IdOf(*timeline));
+  ForEachAnimator([&](Animator& animator) { animator.pose.Rewind(IdOf(*timeline)); });
 }
 
 void TimelineDirector::Evaluate() {

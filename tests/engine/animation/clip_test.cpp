@@ -136,16 +136,22 @@ TEST(Animation, BeginsAnewWithoutWhatItsOtherClipsHaveLeft) {
   ClipGame game;
   auto& group = game.panel.AddComponent<CanvasGroup>();
   auto& close = Assets::Create<AnimationClip>("close");
-  close.curves = {{"", "CanvasGroup", "alpha", AnimationCurve::Linear(0, 1, 1, 0)}};
+  close.curves = {{"", "CanvasGroup", "alpha", AnimationCurve::Linear(0, 1, 1, 0)},
+                  {"", "", "anchoredPosition.y", AnimationCurve::Linear(0, 0, 1, 900)}};
   game.player_.AddClip(close, "close");
   for (int i = 0; i < 3; ++i) {
     game.player_.Play("close");
     game.Frames(3, 1);
     EXPECT_EQ(group.alpha, 0);
     if (i == 0) continue;  // closed twice
+    if (i == 2) game.rect.SetAnchoredPosition({0, 70});  // a script's
+    const GameObject& copy = GameObject::Instantiate(game.panel);
     game.panel.SetActive(false);
     game.panel.SetActive(true);
-    EXPECT_EQ(group.alpha, 1);
+    for (const GameObject* shown : std::initializer_list<const GameObject*>{&copy, &game.panel}) {
+      EXPECT_EQ(shown->GetComponent<CanvasGroup>()->alpha, 1);
+      EXPECT_EQ(shown->GetComponent<RectTransform>()->AnchoredPosition().y, i == 1 ? 0 : 70);
+    }
   }
 }
 

@@ -241,6 +241,37 @@ TEST(TimelineDirector, BeginsAnewAsAtItsFirstTime) {
   }
 }
 
+// A screen with its own hero, who walks in again on each copy.
+TEST(TimelineDirector, BeginsAnewOnACopy) {
+  for (const int frames : {9, 5}) {
+    WavingShow show;
+    show.hero.GetTransform().SetParent(&show.stage.GetTransform());
+    show.director.Play();
+    show.Frames(frames, Quarter);
+    GameObject& copy = GameObject::Instantiate(show.stage);
+    const Transform& hero = *copy.GetTransform().Find("hero");
+    EXPECT_EQ(hero.localPosition.x, 0);
+    EXPECT_EQ(hero.Find("arm")->localPosition.y, 0);
+    EXPECT_EQ(hero.Find("arm")->localRotation, Quaternion());
+    const auto& alone = GameObject::Instantiate(show.hero).GetTransform();
+    EXPECT_EQ(alone.localPosition.x, 9) << "as the show has left him";
+  }
+}
+
+// Who comes out of a pool knows nothing of it.
+TEST(TimelineDirector, WhatItHasMovedGoesBackInAPool) {
+  WavingShow show;
+  show.arm.localPosition.y = 3;
+  show.director.Play();
+  show.Frames(9, Quarter);
+  EXPECT_EQ(show.Look(), "90 0,90 8 | ");
+  show.hero.GetComponent<Animator>()->OnPooled();
+  EXPECT_EQ(show.Look(), "0 0,0 3 | ");
+  show.arm.localPosition.y = 8;  // as the show had left it
+  show.director.Play();
+  EXPECT_EQ(show.Watch(1), "25 6,0 8 | ");
+}
+
 TEST(TimelineDirector, ShowsAnyTimeAsIfAllBeforeHadBeenSeen) {
   WavingShow show;
   for (const double time : {1.25, 0.5, 2.0, 0.5, 1.25}) {

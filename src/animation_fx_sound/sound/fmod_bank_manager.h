@@ -37,7 +37,7 @@ class FMODBankManager {
   bool IsMasterBankLoaded() const { return _isMasterBankLoaded; }
 
   // Counts a use and calls back when the bank is there, maybe inside the call. `errCallback` hears of each failure, and
-  // `callback` waits on: the next request tries again. So it is as long as the master banks aren't there.
+  // `callback` waits on: the next request, of any bank, tries again. So it is as long as the master banks aren't there.
   void LoadBank(const std::string& bankName, Callback callback = {}, Callback errCallback = {});
   // Gives one use back, or all. With the last one the bank goes, and so do the callbacks that wait for it.
   void UnloadBank(const std::string& bankName, bool forceUnload = false);
@@ -58,6 +58,7 @@ class FMODBankManager {
     std::vector<Waiting> waiting;
   };
   void LoadMasterBanks();
+  void LoadWhatIsAwaited();  // the first time, or as it has failed
   void BeginLoad(const std::string& bankName);
   void OnLoadBankFinished(const std::string& bankName, bool isLoaded);
   bool AreMasterBanksThere() const;

@@ -137,6 +137,13 @@ void EventSystem::OnFrame() {
   const auto fingers = _fingers;
   for (const auto& [id, finger] : fingers)
     if (std::ranges::find(touches, id, &Touch::fingerId) == touches.end()) finger->Lift(true);  // nobody saw it
+  // Before anybody hears of it: two thumbs may be on one coin, which the first one takes.
+  std::map<int, std::vector<RaycastResult>> hits;
+  for (const Touch& touch : touches) {
+    PointerEventData at;
+    at.position = touch.position;
+    RaycastAll(at, hits[touch.fingerId]);
+  }
   for (const Touch& touch : touches) {
     if (Current() != this) return;
     const bool begins = touch.phase == TouchPhase::Began;
@@ -149,7 +156,7 @@ void EventSystem::OnFrame() {
     finger->LetGo();
     finger->delta = begins ? Vector2() : touch.position - finger->position;
     finger->position = touch.position;
-    RaycastAll(*finger, finger->hits);
+    finger->hits = std::move(hits[touch.fingerId]);
     finger->pointerCurrentRaycast =
         finger->hits.empty() ? RaycastResult{.screenPosition = touch.position} : finger->hits.front();
     if (begins) Press(*finger);

@@ -50,7 +50,8 @@ void Finger::Lift(bool cancelled) {
   if (std::exchange(_isLifted, true)) return;  // a handler has ended the event system meanwhile
   _pressed.End(&PointerUpHandler::OnPointerUp, *this);
   GameObject* const under = EventSystem::GetEventHandler<PointerClickHandler>(pointerCurrentRaycast.gameObject.Get());
-  if (!cancelled && eligibleForClick && under && pointerClick == under)
+  const bool isClick = !cancelled && eligibleForClick && under && pointerClick == under;
+  if (isClick && Canvas::Shows(under->GetTransform()))  // whoever heard of the release may have switched it off
     EventSystem::Execute(under, &PointerClickHandler::OnPointerClick, *this);
   eligibleForClick = dragging = false;
   _dragged.End(&EndDragHandler::OnEndDrag, *this);

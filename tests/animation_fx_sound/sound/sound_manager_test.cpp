@@ -187,11 +187,16 @@ TEST_F(SoundManagerTest, WhatCanNotPlayNowIsNotHeardLaterUnlessItIsHeldOrMusic) 
   EXPECT_EQ(Eval("M:IsPlaying(C.SOUND, 1), M:IsPlaying(C.SOUND, 2), M:IsPlaying(C.MUSIC, 3), M:IsPlaying(C.SOUND, 4)"), "false true true true");
 }
 
-TEST_F(SoundManagerTest, MusicWhoseBankFailedIsTriedAgainWhenItIsSwitchedOn) {
-  Run("M:PlayBGM('drip', 1, true, true, 3) M:SetChannelOn(C.MUSIC, false)");
-  game.Write(game.InStore(game.Path("well")), game.Bank("drip 5\n"));
-  Run("M:SetChannelOn(C.MUSIC, true)");
-  EXPECT_EQ(Eval("M:IsPlaying(C.MUSIC, 3)"), "true");
+TEST_F(SoundManagerTest, MusicWhoseBankFailedIsTriedAgain) {
+  for (const char* when : {"M:SetChannelOn(C.MUSIC, false) M:SetChannelOn(C.MUSIC, true)", "M:PlayEffect('bell')"}) {
+    Run("M:PlayBGM('drip', 1, true, true, 3)");
+    game.Step(0.1f);
+    game.Write(game.InStore(game.Path("well")), game.Bank("drip 5\n"));
+    Run(when);
+    EXPECT_EQ(Eval("M:IsPlaying(C.MUSIC, 3)"), "true") << when;
+    Run("M:PlayBGM('music', 1, true, true, 3)");
+    std::filesystem::remove(game.InStore(game.Path("well")));
+  }
 }
 
 TEST_F(SoundManagerTest, AMissingListOfEventsIsTriedAgain) {

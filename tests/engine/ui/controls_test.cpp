@@ -251,6 +251,16 @@ TEST_F(List, ScrollsToALineThatCameJustNow) {
   EXPECT_EQ(place.GetChild(10)->Position().y, 0);
 }
 
+TEST_F(List, BeginsAtItsTopWhenAPoolHasPutItBack) {
+  AddRows(10);
+  game.Frames(1);
+  view.Owner().SetActive(false);
+  place.SetAnchoredPosition({0, 0});
+  view.Owner().SetActive(true);
+  game.Frames(1);
+  EXPECT_EQ(place.GetChild(0)->Position().y, 50);
+}
+
 TEST_F(List, OpensAtItsLineThoughItGrowsFromNothing) {
   AddRows(10);
   view.GetTransform().localScale = {};

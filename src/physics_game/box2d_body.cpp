@@ -145,11 +145,14 @@ void Box2DBody::Put(FVector2 place, FP angle) {
 }
 
 void Box2DBody::Rouse() const {
-  ForEachPart([](physics::Body& part) {
+  const auto wake = [](const auto& edges) {
+    for (const auto* edge = edges.First(); edge; edge = edge->Next) edge->Other->SetIsAwake(true);
+  };
+  ForEachPart([&](physics::Body& part) {
     part.SetIsAwake(true);
-    if (part.IsAwake()) return;  // and with it, whom it touches
-    for (const physics::ContactEdge* edge = part.ContactEdges.First(); edge; edge = edge->Next)
-      edge->Other->SetIsAwake(true);
+    if (part.IsAwake()) return;  // and with it, whom it touches and what hangs on it
+    wake(part.ContactEdges);
+    wake(part.JointEdges);
   });
 }
 

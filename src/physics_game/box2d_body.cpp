@@ -315,6 +315,7 @@ void Box2DBody::SetHp(float value) {
 
 void Box2DBody::DecHp(FP val) {
   if (hp <= FP::Zero) return;
+  if (IsInWorld() && !TookPart()) return;  // put into a pool in this very step: he would die there
   if (val == FP::Zero)
     return Console::Warning(core::Format("扣血 DecHp: {0} {1} {2} ", Name(), hp.AsFloat(), val.AsFloat()));
   ChangeHp(hp - FP::Abs(val));

@@ -151,6 +151,25 @@ TEST(Obstacle, LivesAgainInsideItsDeath) {
     }
 }
 
+TEST(Obstacle, ComesToNoHarmInAPool) {
+  for (const std::string event : {"Box2DCollisionEnter", "UnitCollisionWithObstacle"}) {
+    SCOPED_TRACE(event);
+    Battle game;
+    const engine::Ref<Box2DBodyObstacle> coin = &game.Add<Box2DBodyObstacle>(-1, {0.9f, 0}, [](Box2DBodyObstacle& b) {
+      b.luaCollisionEnterFlag = true;
+      b.hp = b.keDamage = 5;
+    });
+    game.Add(1, {0, 0}).GetBody()->SetLinearVelocity({5, 0});
+    resources::ObjectPool& pool = *resources::ObjectPoolManager::GetInstance().GetPool("coin", false);
+    core::EventDispatcher::AddEventListener(
+        "take", engine::Callback<void()>([&] { pool.PushGameObject(&coin->Owner(), "coin"); }));
+    game.Run("on('" + event + "', function() E.TriggerEvent('take') end)");
+    game.Steps();
+    game.RunFor(2);
+    EXPECT_TRUE(pool.PopGameObject());
+  }
+}
+
 TEST(Obstacle, TheDeadAreNoneOfTheNextFight) {
   Battle game;
   const auto prepare = [](Box2DBodyObstacle& b) { b.enableBoom = true, b.hp = 5; };

@@ -151,6 +151,25 @@ TEST(Obstacle, LivesAgainInsideItsDeath) {
     }
 }
 
+TEST(Obstacle, LooksWholeOutOfItsPool) {
+  Battle game;
+  auto &whole = Assets::Create<Sprite>("whole"), &cracked = Assets::Create<Sprite>("cracked");
+  auto& rock = game.Make<Box2DBodyObstacle>(-1, {0, 0}, [&](Box2DBodyObstacle& b) {
+    b.hp = 10;
+    b.index_to_hp = {8, 0};
+    b.index_to_sprite = {&whole, &cracked};
+    b.Owner().AddComponent<engine::SpriteRenderer>().sprite = &whole;
+  });
+  game.Manager().RegisterBody(&rock);
+  rock.DecHp(5);
+  const auto& picture = rock.Owner().GetComponent<engine::SpriteRenderer>()->sprite;
+  EXPECT_EQ(picture, &cracked);
+  resources::ObjectPool& pool = *resources::ObjectPoolManager::GetInstance().GetPool("rock", false);
+  pool.PushGameObject(&rock.Owner(), "rock");
+  pool.PopGameObject();
+  EXPECT_EQ(picture, &whole);
+}
+
 TEST(Obstacle, ComesToNoHarmInAPool) {
   for (const std::string event : {"Box2DCollisionEnter", "UnitCollisionWithObstacle"}) {
     SCOPED_TRACE(event);

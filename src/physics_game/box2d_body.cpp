@@ -145,11 +145,14 @@ void Box2DBody::Put(FVector2 place, FP angle) {
 }
 
 void Box2DBody::Rouse() const {
-  ForEachPart([](physics::Body& part) {
+  const auto wake = [](const auto& edges) {
+    for (const auto* edge = edges.First(); edge; edge = edge->Next) edge->Other->SetIsAwake(true);
+  };
+  ForEachPart([&](physics::Body& part) {
     part.SetIsAwake(true);
-    if (part.IsAwake()) return;  // and with it, whom it touches
-    for (const physics::ContactEdge* edge = part.ContactEdges.First(); edge; edge = edge->Next)
-      edge->Other->SetIsAwake(true);
+    if (part.IsAwake()) return;  // and with it, whom it touches and what hangs on it
+    wake(part.ContactEdges);
+    wake(part.JointEdges);
   });
 }
 
@@ -312,6 +315,7 @@ void Box2DBody::SetHp(float value) {
 
 void Box2DBody::DecHp(FP val) {
   if (hp <= FP::Zero) return;
+  if (IsInWorld() && !TookPart()) return;  // put into a pool in this very step: he would die there
   if (val == FP::Zero)
     return Console::Warning(core::Format("扣血 DecHp: {0} {1} {2} ", Name(), hp.AsFloat(), val.AsFloat()));
   ChangeHp(hp - FP::Abs(val));

@@ -269,7 +269,7 @@ class Box2DBody : public engine::Component {
     if (body) call(*body);
     for (const auto& part : bodies) call(*part);
   }
-  // Nobody sleeps through a change of what holds him up: neither he nor those who lie on him.
+  // Nobody sleeps through a change of what holds him up: neither he nor those who lie or hang on him.
   void Rouse() const;
   void ComeToRest();  // so that whoever has heard of its moves doesn't wait for ever
   // Scenes move what stands still: there the body doesn't lead.

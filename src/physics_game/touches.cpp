@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "engine/console.h"
+#include "physics/distance.h"
 #include "physics_game/box2d_manager.h"
 
 namespace physics_game {
@@ -55,15 +56,22 @@ bool IsHard(const Contact& contact) {
 }
 
 // Where pieces meet are corners that nobody sees, and they would stop whoever slides by. He touches them less deeply
-// than the piece on which he lies, and over that one they don't stand out.
+// than the piece on which he lies, and theirs doesn't stand out over that one.
 bool IsSeam(const Contact& corner, const Contact& beside, const physics::Body& sliding) {
   const FVector2 length = corner.Manifold.Points[1].LocalPoint - corner.Manifold.Points[0].LocalPoint;
   if (corner.Manifold.PointCount > 1 && FP::Abs(length.X) + FP::Abs(length.Y) > Hop) return false;
   const physics::WorldManifold here = PlaceOf(corner), there = PlaceOf(beside);
   const FVector2 up = beside.BodyB == &sliding ? there.Normal : -there.Normal;
-  return here.Separations[0] > FP::Min(there.Separations[0], there.Separations[1]) &&
-         FVector2::Dot(here.Points[0] - there.Points[0], up) < 2 * physics::Settings::PolygonRadius &&
-         FP::Abs(FVector2::Dot(here.Normal, up)) < FP(0.999f);  // else both carry him
+  if (here.Separations[0] <= FP::Min(there.Separations[0], there.Separations[1])) return false;
+  if (FP::Abs(FVector2::Dot(here.Normal, up)) >= FP(0.999f)) return false;  // both carry him
+
+  const bool isA = corner.BodyB == &sliding;
+  const physics::Transform& place = (isA ? corner.BodyA : corner.BodyB)->Transform;
+  physics::DistanceProxy piece;
+  piece.Set(isA ? *corner.ShapeA : *corner.ShapeB, isA ? corner.ChildIndexA : corner.ChildIndexB);
+  const int highest = piece.GetSupport(physics::MathUtils::MulT(place.Rotation, up));
+  const FVector2 top = physics::MathUtils::Mul(place, piece.GetVertex(highest));
+  return FVector2::Dot(top - there.Points[0], up) < 2 * physics::Settings::PolygonRadius;
 }
 
 // Of this contact and those that the same body has beside it. False when this one is left out.

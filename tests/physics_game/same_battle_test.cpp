@@ -285,7 +285,7 @@ TEST(SameBattle, OnEveryPeer) {
   for (const std::uint64_t step : usual.steps) hash.Add(std::int64_t(step));
   for (const char letter : usual.events) hash.Add(letter);
   hash.Add(std::int64_t(usual.ground));
-  EXPECT_EQ(hash.Value(), 6318581556471776536u);
+  EXPECT_EQ(hash.Value(), 17851409287102628300u);
 
   struct Case {
     float stepsPerFrame;

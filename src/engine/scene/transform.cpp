@@ -35,9 +35,13 @@ const Transform* Transform::PlacedParent() const {
   return _parent;
 }
 
+static void TellOfPlacing(Transform& transform) {
+  if (transform.Parent() && Player::Exists()) Part<Farewells>().placing(transform);
+}
+
 Vector3 Transform::Position() const { return _parent ? _parent->TransformPoint(localPosition) : localPosition; }
 void Transform::SetPosition(Vector3 world) {
-  if (_parent && Player::Exists()) Part<Farewells>().placing(*this);
+  TellOfPlacing(*this);
   localPosition = _parent ? _parent->InverseTransformPoint(world) : world;
 }
 
@@ -47,6 +51,7 @@ Quaternion Transform::Rotation() const {
   return turn;
 }
 void Transform::SetRotation(const Quaternion& world) {
+  TellOfPlacing(*this);
   const Transform* const parent = PlacedParent();
   localRotation = parent ? (parent->Rotation().Inverse() * world).Normalized() : world;
 }

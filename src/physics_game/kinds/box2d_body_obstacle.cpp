@@ -22,11 +22,12 @@ void Box2DBodyObstacle::OnCreate() {
 }
 
 void Box2DBodyObstacle::BeginAnew() {
-  const FP hurt = hp;
   Box2DBody::BeginAnew();
   const Life last = std::exchange(_life, {});
   if (last.hidesPicture && spRenderer) spRenderer->SetEnabled(true);
-  if (last.isDead || hp != hurt) UpdateSpriteByHp(hp.AsFloat());
+  if (!last.isDead && _shownHp.value_or(hp) == hp) return;
+  _shownHp = hp;
+  UpdateSpriteByHp(hp.AsFloat());
 }
 
 void Box2DBodyObstacle::OnCopy(engine::Traces& traces) const {
@@ -66,6 +67,7 @@ void Box2DBodyObstacle::TellOfDeath() { EventDispatcher::TriggerLuaEvent("SceneU
 
 void Box2DBodyObstacle::OnHpChanged(bool isZero) {
   Box2DBody::OnHpChanged(isZero);
+  _shownHp = hp;
   UpdateSpriteByHp(hp.AsFloat());
 }
 

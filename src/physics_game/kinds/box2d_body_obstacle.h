@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "engine/graphics/renderer.h"
@@ -57,6 +58,7 @@ class Box2DBodyObstacle : public Box2DBody {
     bool isDead = false, hasToldOfEnd = false, hidesPicture = false;
   };
   Life _life;
+  std::optional<FP> _shownHp;  // by its picture
   // As long as it is frozen.
   engine::Held<&Box2DBodyObstacle::isFreeze> _frost;
   engine::Held<&engine::SpriteRenderer::sprite> _ice;

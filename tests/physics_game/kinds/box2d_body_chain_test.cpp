@@ -101,6 +101,17 @@ TEST(Chain, HangsWhereItWasPlacedAfterItsMaking) {
   EXPECT_NEAR(chain.GetBodies().front()->GetWorldPoint({FP(-0.15f), 0}).Y.AsFloat(), 20, 0.1);
 }
 
+TEST(Chain, FollowsItsPostOutOfItsSleep) {
+  Battle game;
+  Box2DBodyChain& chain = AddChain(-2);
+  Box2DBody& post = AddPost(-2, 0);
+  game.Steps(5);
+  for (const auto& segment : chain.GetBodies()) segment->SetIsAwake(false);
+  post.MovePosition(0, 20, true, false);
+  game.Steps(50);
+  EXPECT_NEAR(chain.GetBodies().front()->GetPosition().Y.AsFloat(), 20, 0.5);
+}
+
 // In a new world it is built and held anew.
 TEST(Chain, OutlivesItsWorld) {
   Battle game;

@@ -151,6 +151,44 @@ TEST(Obstacle, LivesAgainInsideItsDeath) {
     }
 }
 
+TEST(Obstacle, LooksWholeOutOfItsPool) {
+  Battle game;
+  auto &whole = Assets::Create<Sprite>("whole"), &cracked = Assets::Create<Sprite>("cracked");
+  auto& rock = game.Make<Box2DBodyObstacle>(-1, {0, 0}, [&](Box2DBodyObstacle& b) {
+    b.hp = 10;
+    b.index_to_hp = {8, 0};
+    b.index_to_sprite = {&whole, &cracked};
+    b.Owner().AddComponent<engine::SpriteRenderer>().sprite = &whole;
+  });
+  game.Manager().RegisterBody(&rock);
+  rock.DecHp(5);
+  const auto& picture = rock.Owner().GetComponent<engine::SpriteRenderer>()->sprite;
+  EXPECT_EQ(picture, &cracked);
+  resources::ObjectPool& pool = *resources::ObjectPoolManager::GetInstance().GetPool("rock", false);
+  pool.PushGameObject(&rock.Owner(), "rock");
+  pool.PopGameObject();
+  EXPECT_EQ(picture, &whole);
+}
+
+TEST(Obstacle, ComesToNoHarmInAPool) {
+  for (const std::string event : {"Box2DCollisionEnter", "UnitCollisionWithObstacle"}) {
+    SCOPED_TRACE(event);
+    Battle game;
+    const engine::Ref<Box2DBodyObstacle> coin = &game.Add<Box2DBodyObstacle>(-1, {0.9f, 0}, [](Box2DBodyObstacle& b) {
+      b.luaCollisionEnterFlag = true;
+      b.hp = b.keDamage = 5;
+    });
+    game.Add(1, {0, 0}).GetBody()->SetLinearVelocity({5, 0});
+    resources::ObjectPool& pool = *resources::ObjectPoolManager::GetInstance().GetPool("coin", false);
+    core::EventDispatcher::AddEventListener(
+        "take", engine::Callback<void()>([&] { pool.PushGameObject(&coin->Owner(), "coin"); }));
+    game.Run("on('" + event + "', function() E.TriggerEvent('take') end)");
+    game.Steps();
+    game.RunFor(2);
+    EXPECT_TRUE(pool.PopGameObject());
+  }
+}
+
 TEST(Obstacle, TheDeadAreNoneOfTheNextFight) {
   Battle game;
   const auto prepare = [](Box2DBodyObstacle& b) { b.enableBoom = true, b.hp = 5; };

@@ -97,6 +97,7 @@ void PackGame(const fs::path& game, const fs::path& package, const PackOptions& 
   }
   const fs::path sounds = game / "assets" / SoundFolder;
   if (fs::is_directory(sounds)) add(SoundMapScript, PackSounds(sounds, package));
+  else if (!names.contains(LuaAssetName(SoundMapScript))) add(SoundMapScript, "return {}");  // the first sound reads it
   for (int i = 0; i < LuaABCount; ++i) Save(bundles[size_t(i)], package / LuaBundlePath(i));
 
   BundleWriter schema(SchemaBundle);

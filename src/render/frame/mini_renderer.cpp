@@ -131,30 +131,30 @@ void MiniRenderer::CreateCameraRenderTarget(RenderContext& context, RenderingDat
   cmd.Clear();
 }
 
-void MiniRenderer::ChooseTargets(RenderContext& context, RenderingData& renderingData, bool createColorTexture,
-                                 bool createDepthTexture) {
-  const CameraData& cameraData = renderingData.cameraData;
-  if (cameraData.renderType == CameraRenderType::Overlay) {
-    _activeCameraColorAttachment = cameraData.baseColorTarget;
-    _activeCameraDepthAttachment = cameraData.baseDepthTarget;
-  } else {
-    const bool isIntermediate = createColorTexture || createDepthTexture;
-    if (isIntermediate) CreateCameraRenderTarget(context, renderingData);
-    _activeCameraColorAttachment = createColorTexture ? _cameraColorAttachment : CameraTarget;
-    _activeCameraDepthAttachment = isIntermediate ? _cameraDepthAttachment : CameraTarget;
-  }
-  ConfigureCameraTarget(_activeCameraColorAttachment, _activeCameraDepthAttachment);
-}
+// What one camera's part of a frame takes. `Setup` decides it once for all of its steps.
+struct MiniRenderer::Frame {
+  RenderContext& context;
+  RenderingData& renderingData;
+  const CameraData& cameraData;
+  bool isLast;  // of its stack: the picture is finished after it
+  bool createColorTexture, createDepthTexture;
+  bool prepass, copyDepth, copyColor, applyPost;
+};
 
 void MiniRenderer::Setup(RenderContext& context, RenderingData& renderingData) {
-  const CameraData& cameraData = renderingData.cameraData;
-  const Camera& camera = *cameraData.camera;
-  const TargetDescriptor& target = cameraData.cameraTargetDescriptor;
-  CommandBuffer& cmd = renderingData.commandBuffer;
-  const bool isLast = cameraData.resolveFinalTarget, isOverlay = cameraData.renderType == CameraRenderType::Overlay;
-  const bool isPreview = cameraData.isPreviewCamera(), isMultisampled = target.samples > 1;
+  const Frame frame = Plan(context, renderingData);
+  ChooseTargets(frame);
+  EnqueuePreparations(frame);
+  EnqueueObjects(frame);
+  EnqueueCopies(frame);
+  EnqueuePass(_onRenderObjectCallbackPass);
+  if (frame.isLast) EnqueueFinish(frame);
+}
 
+MiniRenderer::Frame MiniRenderer::Plan(RenderContext& context, RenderingData& renderingData) const {
+  const CameraData& cameraData = renderingData.cameraData;
   const RenderPassInputSummary inputs = GetRenderPassInputs();
+  const bool isLast = cameraData.resolveFinalTarget, isPreview = cameraData.isPreviewCamera();
   const bool prepass =
       (inputs.requiresDepthTexture && !CanCopyDepth(cameraData)) || cameraData.isSceneViewCamera() || isPreview;
   const bool createDepthTexture = (inputs.requiresDepthTexture && !prepass && !inputs.requiresDepthPrepass) || !isLast;
@@ -162,43 +162,69 @@ void MiniRenderer::Setup(RenderContext& context, RenderingData& renderingData) {
                              inputs.requiresColorTexture || RequiresIntermediateColorTexture(cameraData)) &&
                             !isPreview;
   if (context.device.facts.api != GraphicsApi::Vulkan) createColorTexture |= createDepthTexture;
-  ChooseTargets(context, renderingData, createColorTexture, createDepthTexture);
+  return {.context = context,
+          .renderingData = renderingData,
+          .cameraData = cameraData,
+          .isLast = isLast,
+          .createColorTexture = createColorTexture,
+          .createDepthTexture = createDepthTexture,
+          .prepass = prepass,
+          .copyDepth = inputs.requiresDepthTexture && !prepass && createDepthTexture,
+          .copyColor = inputs.requiresColorTexture && !isPreview,
+          .applyPost = renderingData.postProcessingEnabled && _postProcessPass.isCreated()};
+}
 
-  const bool applyPost = renderingData.postProcessingEnabled && _postProcessPass.isCreated();
-  const bool copyDepth = inputs.requiresDepthTexture && !prepass && createDepthTexture;
-  const bool copyColor = inputs.requiresColorTexture && !isPreview;
+void MiniRenderer::ChooseTargets(const Frame& frame) {
+  if (frame.cameraData.renderType == CameraRenderType::Overlay) {
+    _activeCameraColorAttachment = frame.cameraData.baseColorTarget;
+    _activeCameraDepthAttachment = frame.cameraData.baseDepthTarget;
+  } else {
+    const bool isIntermediate = frame.createColorTexture || frame.createDepthTexture;
+    if (isIntermediate) CreateCameraRenderTarget(frame.context, frame.renderingData);
+    _activeCameraColorAttachment = frame.createColorTexture ? _cameraColorAttachment : CameraTarget;
+    _activeCameraDepthAttachment = isIntermediate ? _cameraDepthAttachment : CameraTarget;
+  }
+  ConfigureCameraTarget(_activeCameraColorAttachment, _activeCameraDepthAttachment);
+}
 
-  if (_mainLightShadowCasterPass.Setup(renderingData)) EnqueuePass(_mainLightShadowCasterPass);
+// Textures that the others read: shadows, depth, and the table of colours.
+void MiniRenderer::EnqueuePreparations(const Frame& frame) {
+  if (_mainLightShadowCasterPass.Setup(frame.renderingData)) EnqueuePass(_mainLightShadowCasterPass);
 
-  if (copyDepth || prepass) {
-    TargetDescriptor depth = target;
+  if (frame.copyDepth || frame.prepass) {
+    TargetDescriptor depth = frame.cameraData.cameraTargetDescriptor;
     depth.format = PixelFormat::None;
     depth.depthBits = 24;
     depth.samples = 1;
     _depthTexture = Pooled(depth, FilterMode::Point, "_CameraDepthTexture");
+    CommandBuffer& cmd = frame.renderingData.commandBuffer;
     cmd.SetGlobalTexture("_CameraDepthTexture", _depthTexture);
-    context.Execute(cmd);
+    frame.context.Execute(cmd);
     cmd.Clear();
   }
-  if (prepass) {
+  if (frame.prepass) {
     _depthPrepass.Setup(_depthTexture);
     EnqueuePass(_depthPrepass);
   }
 
-  if (applyPost && isLast) {
+  if (frame.applyPost && frame.isLast) {
     TargetDescriptor table;
     FilterMode filter;
-    _colorGradingLutPass.ConfigureDescriptor(renderingData.postProcessingData, table, filter);
+    _colorGradingLutPass.ConfigureDescriptor(frame.renderingData.postProcessingData, table, filter);
     _postProcessPass.colorGradingLut = Pooled(table, filter, "_InternalGradingLut", 0);
     _colorGradingLutPass.Setup(_postProcessPass.colorGradingLut);
     EnqueuePass(_colorGradingLutPass);
   }
+}
 
-  const StoreAction colorStore = copyColor && isMultisampled ? StoreAction::StoreAndResolve : StoreAction::Store;
+void MiniRenderer::EnqueueObjects(const Frame& frame) {
+  const bool isOverlay = frame.cameraData.renderType == CameraRenderType::Overlay;
+  const bool isMultisampled = frame.cameraData.cameraTargetDescriptor.samples > 1;
+  const StoreAction colorStore = frame.copyColor && isMultisampled ? StoreAction::StoreAndResolve : StoreAction::Store;
   if (_renderingMode == RenderingMode::Forward) {
     _renderOpaqueForwardPass.ConfigureColorStoreAction(colorStore);
-    _renderOpaqueForwardPass.ConfigureDepthStoreAction(copyColor || copyDepth || !isLast ? StoreAction::Store
-                                                                                         : StoreAction::DontCare);
+    _renderOpaqueForwardPass.ConfigureDepthStoreAction(
+        frame.copyColor || frame.copyDepth || !frame.isLast ? StoreAction::Store : StoreAction::DontCare);
     const bool isCleared =
         isOverlay || HasPassUpTo(Event::BeforeRenderingOpaques,
                                  [](const ScriptableRenderPass& pass) { return !pass.overrideCameraTarget; });
@@ -206,43 +232,46 @@ void MiniRenderer::Setup(RenderContext& context, RenderingData& renderingData) {
     EnqueuePass(_renderOpaqueForwardPass);
   }
 
-  if (camera.clearFlags == CameraClear::Skybox && !isOverlay && Part<RenderSettings>().skybox)
+  if (frame.cameraData.camera->clearFlags == CameraClear::Skybox && !isOverlay && Part<RenderSettings>().skybox)
     EnqueuePass(_drawSkyboxPass);
 
   ScriptableRenderPass& transparent = _renderingMode == RenderingMode::Forward
                                           ? static_cast<ScriptableRenderPass&>(_renderTransparentForwardPass)
                                           : _renderEntireObjForwardPass;
   transparent.ConfigureColorStoreAction(colorStore);
-  if (copyDepth)
+  if (frame.copyDepth)
     transparent.ConfigureDepthStoreAction(isMultisampled && RenderingUtils::MultisampleDepthResolveSupported()
                                               ? StoreAction::Resolve
                                               : StoreAction::Store);
-  else
-    transparent.ConfigureDepthStoreAction(isLast ? StoreAction::DontCare : StoreAction::Store);
+  else transparent.ConfigureDepthStoreAction(frame.isLast ? StoreAction::DontCare : StoreAction::Store);
   EnqueuePass(transparent);
+}
 
-  if (copyDepth) {
+// What the passes of the features read of the objects.
+void MiniRenderer::EnqueueCopies(const Frame& frame) {
+  if (frame.copyDepth) {
     _depthcopyPass.Setup(_activeCameraDepthAttachment, _depthTexture);
     EnqueuePass(_depthcopyPass);
   }
-  if (copyColor) {
-    TargetDescriptor half = target;
+  if (frame.copyColor) {
+    TargetDescriptor half = frame.cameraData.cameraTargetDescriptor;
     FilterMode filter;
     ColorCopyPass::ConfigureDescriptor(Downsampling::_2xBilinear, half, filter);
     _afterTransColor = Pooled(half, filter, "_CameraTranparentTexture");
     _colorCopyPass.Setup(_activeCameraColorAttachment, _afterTransColor, Downsampling::_2xBilinear);
     EnqueuePass(_colorCopyPass);
   }
-  EnqueuePass(_onRenderObjectCallbackPass);
-  if (!isLast) return;
+}
 
-  const bool capture = cameraData.captureActions;
+// From the objects to the screen: effects, whoever captures the picture, and the last copy where one is needed.
+void MiniRenderer::EnqueueFinish(const Frame& frame) {
+  const bool capture = frame.cameraData.captureActions;
   const bool passAt600 = std::ranges::any_of(activeRenderPassQueue(), [](const ScriptableRenderPass* pass) {
     return pass->renderPassEvent == Event::AfterRenderingPostProcessing;
   });
   RTHandle finished = _activeCameraColorAttachment;
-  if (applyPost) {
-    TargetDescriptor descriptor = target;
+  if (frame.applyPost) {
+    TargetDescriptor descriptor = frame.cameraData.cameraTargetDescriptor;
     descriptor.mipMaps = descriptor.autoMipMaps = false;
     descriptor.depthBits = 0;
     _postProcessPass.BeginPostProcessFrame(descriptor);
@@ -262,7 +291,7 @@ void MiniRenderer::Setup(RenderContext& context, RenderingData& renderingData) {
     _capturePass.Setup(finished);
     EnqueuePass(_capturePass);
   }
-  if ((capture || passAt600 || !applyPost) && finished != CameraTarget) {
+  if ((capture || passAt600 || !frame.applyPost) && finished != CameraTarget) {
     _finalBlitPass.Setup(finished, CameraTarget);
     EnqueuePass(_finalBlitPass);
   }

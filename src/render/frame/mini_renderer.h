@@ -32,9 +32,16 @@ class MiniRenderer : public ScriptableRenderer {
   static bool CanCopyDepth(const CameraData& cameraData);
   static bool PlatformRequiresExplicitMsaaResolve();
   static bool RequiresIntermediateColorTexture(const CameraData& cameraData);
-  void ChooseTargets(engine::RenderContext& context, RenderingData& renderingData, bool createColorTexture,
-                     bool createDepthTexture);
   void CreateCameraRenderTarget(engine::RenderContext& context, RenderingData& renderingData);
+
+  // The steps of `Setup`.
+  struct Frame;
+  Frame Plan(engine::RenderContext& context, RenderingData& renderingData) const;
+  void ChooseTargets(const Frame& frame);
+  void EnqueuePreparations(const Frame& frame);
+  void EnqueueObjects(const Frame& frame);
+  void EnqueueCopies(const Frame& frame);
+  void EnqueueFinish(const Frame& frame);
 
   engine::Ref<engine::Material> _blitMaterial, _copyDepthMaterial;
   const RenderingMode _renderingMode;

@@ -51,7 +51,7 @@ void RegisterComponents() {
   ComponentType::Register<FlyTweenSize>("GameEngine.Utils.FlyTweenSize");
   ComponentType::Register<HoleImage>("Halvent.HalventEngine.UI.HoleImage");
   ComponentType::Register<HoleMask>("Halvent.HalventEngine.UI.HoleMask");
-  ComponentType::Register<HrefText>("HrefText");
+  ComponentType::Register<HrefText>("GameEngine.Utils.HrefText");
   ComponentType::Register<ImageWrapper>("Game.UI.ImageWrapper");
   ComponentType::Register<ObjectRecorder>("GameEngine.Utils.ObjectRecorder");
   ComponentType::Register<ParticleWrapper>("Game.UI.ParticleWrapper");

@@ -23,6 +23,11 @@ void Finger::Press() {
   EventSystem::Execute(pointerDrag.Get(), &InitializePotentialDragHandler::OnInitializePotentialDrag, *this);
 }
 
+void Finger::ClickToo(GameObject* clicked) {
+  if (std::ranges::find(_beneath, clicked, &Ref<GameObject>::Get) != _beneath.end())
+    EventSystem::Execute(clicked, &PointerClickHandler::OnPointerClick, *this);
+}
+
 void Finger::Move(float dragThreshold) {
   Enter(pointerCurrentRaycast.gameObject.Get());
   if (delta == Vector2() || !pointerDrag) return;

@@ -71,8 +71,13 @@ class Finger : public PointerEventData {
   void Lift(bool cancelled);
   bool IsLifted() const { return _isLifted; }
 
-  // What it has pressed lets the press through to something beneath.
-  void PressToo(GameObject* beneath) { _pressed.Begin(beneath, &PointerDownHandler::OnPointerDown, *this); }
+  // What it has pressed lets the press through to something beneath, and the click later on.
+  void PressToo(GameObject* pressed, GameObject* clicked) {
+    _beneath.emplace_back(clicked);
+    _pressed.Begin(pressed, &PointerDownHandler::OnPointerDown, *this);
+  }
+  // Unless it has come there since, such as a dialog that the press has opened.
+  void ClickToo(GameObject* clicked);
   // Of what takes its leave now, or else of all that can't be touched any more.
   void LetGo(const Object* gone = nullptr);
   // Whether it has pressed something in front of that which answers to presses, clicks or drags. What `behind` itself
@@ -86,6 +91,7 @@ class Finger : public PointerEventData {
 
   Told _entered, _pressed, _dragged;
   Ref<GameObject> _owner;  // as it was pressed
+  std::vector<Ref<GameObject>> _beneath;
   bool _isLifted = false;
 };
 

@@ -114,8 +114,9 @@ void LayoutGroup::Place(RectTransform& child, Axis axis, float start, float size
   if (low != child.AnchorMin()) child.SetAnchorMin(low);
   if (high != child.AnchorMax()) child.SetAnchorMax(high);
   if (SizeOf(child, axis) != size) child.SetSize(axis, size);
-  if (isHorizontal) place.x = start + size * pivot.x;
-  else place.y = -start - size * (1 - pivot.y);
+  const Vector2 away = UiUpdates::Instance().SlideOf(child);
+  if (isHorizontal) place.x = start + size * pivot.x + away.x;
+  else place.y = -start - size * (1 - pivot.y) + away.y;
   if (place != child.AnchoredPosition()) child.SetAnchoredPosition(place);
 }
 

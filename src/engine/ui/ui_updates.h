@@ -3,8 +3,10 @@
 // costs nothing here.
 #pragma once
 
+#include <memory>
 #include <vector>
 
+#include "engine/animation/tween.h"
 #include "engine/scene/ref.h"
 #include "engine/ui/ui_fwd.h"
 
@@ -20,6 +22,10 @@ class UiUpdates {
 
   void Add(Graphic& graphic);
   void AddLayout(RectTransform& root);
+  // A row is on its way into its list, or out of it: until the tween ends, the list places it that far from where it
+  // belongs.
+  void AddSlide(RectTransform& row, std::shared_ptr<const Vector2> away, TweenPtr tween);
+  Vector2 SlideOf(const RectTransform& row) const;
 
   bool IsRebuildingLayout() const { return _isRebuildingLayout; }
 
@@ -36,6 +42,12 @@ class UiUpdates {
  private:
   std::vector<Ref<Graphic>> _graphics;
   std::vector<Ref<RectTransform>> _layouts;
+  struct Slide {
+    Ref<RectTransform> row;
+    std::shared_ptr<const Vector2> away;
+    TweenPtr tween;
+  };
+  std::vector<Slide> _slides;
   bool _isRebuildingLayout = false, _isRebuildingGraphics = false;
 };
 

@@ -5,6 +5,8 @@
 #include <utility>
 
 #include "engine/parts.h"
+#include "engine/ui/rect_transform.h"
+#include "engine/ui/ui_updates.h"
 
 namespace ui {
 
@@ -95,7 +97,7 @@ void UIMGConfigTranslate::TweenPos(Transform* target) {
 }
 
 // By a way in the world, added to wherever the target is: its parent may move meanwhile, as screens do with their
-// camera, and so may others move the target.
+// camera, and so may others move the target. Its list leaves it on its way.
 void UIMGConfigTranslate::TweenBy(Transform& target, TweenData& data) {
   const Vector3 here = target.Position();
   const auto seenFromParent = [&](Vector3 way) {
@@ -110,15 +112,20 @@ void UIMGConfigTranslate::TweenBy(Transform& target, TweenData& data) {
     way.*axis = data.toTheEnd ? data.endValue.*axis : -data.startValue.*axis;
     ways.push_back(seenFromParent(way));
   }
-  if (!data.toTheEnd) target.localPosition = target.localPosition + seenFromParent(data.startValue);
+  const auto away = std::make_shared<Vector2>();
+  const auto move = [away, &target](Vector3 way) {
+    target.localPosition = target.localPosition + way;
+    *away = *away + Vector2{way.x, way.y};
+  };
+  if (!data.toTheEnd) move(seenFromParent(data.startValue));
   for (const Vector3& way : ways) {
-    const auto begin = [&target, way]() -> std::function<void(float)> {
-      return [&target, way, gone = 0.0f](float rate) mutable {
-        target.localPosition = target.localPosition + way * (rate - std::exchange(gone, rate));
-      };
+    const auto begin = [move, way]() -> std::function<void(float)> {
+      return [move, way, gone = 0.0f](float rate) mutable { move(way * (rate - std::exchange(gone, rate))); };
     };
     Postweens.push_back(Settle(Part<Tweens>().Start(target, data.duration, begin), data));
   }
+  auto* const row = ComponentCast<RectTransform>(&target);
+  if (row && !ways.empty()) UiUpdates::Instance().AddSlide(*row, away, Postweens.back());
 }
 
 void UIMGConfigTranslate::TweenScale(Transform* target) {

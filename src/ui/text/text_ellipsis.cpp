@@ -13,9 +13,16 @@ namespace ui {
 
 using namespace engine;
 
-void TextEllipsis::OnFrame() {
+void TextEllipsis::OnEnable() {
+  if (auto* const text = Owner().GetComponent<Text>()) text->SetVerticesDirty();
+}
+
+// By now lists have given their rows a width. What changes here is laid out and built again in the same frame.
+void TextEllipsis::ModifyMesh(VertexBuilder& /*mesh*/) {
+  _textComponent = Owner().GetComponent<Text>();
   if (!_textComponent || _textComponent->GetText() == _textContent) return;
-  _textComponent->SetFontSize(RestOf(_ownSize, std::exchange(_cutSize, 0), _textComponent->FontSize()));
+  const int32_t size = _textComponent->FontSize(), own = RestOf(_ownSize, std::exchange(_cutSize, 0), size);
+  if (own != size) return _textComponent->SetFontSize(own);  // it may get more room in this size
   SetTextWithEllipsis();
   _textContent = _textComponent->GetText();
 }

@@ -13,7 +13,7 @@
 
 namespace ui {
 
-class TextEllipsis : public engine::Component {
+class TextEllipsis : public engine::Component, public engine::MeshEffect {
  public:
   static void Fields(auto& f) { engine::List<&TextEllipsis::minFontSize, &TextEllipsis::htmlPattern>(f); }
   // A text that is cut already isn't cut again.
@@ -27,8 +27,8 @@ class TextEllipsis : public engine::Component {
   // A text that fits loses its tags; one that is cut keeps those up to the cut.
   void SetTextWithEllipsis();
 
-  void OnStart() override { _textComponent = Owner().GetComponent<engine::Text>(); }
-  void OnFrame() override;
+  void OnEnable() override;
+  void ModifyMesh(engine::VertexBuilder& mesh) override;
 
  private:
   using Tags = std::vector<std::pair<size_t, std::string>>;  // where in the text, in bytes

@@ -79,15 +79,18 @@ void TouchSceneHelper::Press(DuckFinger& finger) {
   Console::Guard([&] { _touchStartFunc(place); });
   if (!_click_down) return;
 
-  constexpr float Step = 10;
-  const Vector3 x = ScenePoint(place + Vector2{Step, 0}).value_or(Vector3()) - *point;
-  const Vector3 y = ScenePoint(place + Vector2{0, Step}).value_or(Vector3()) - *point;
+  const auto perPixel = [&](Vector2 way) {
+    for (const float step : {10.0f, -10.0f, 1.0f, -1.0f})  // back, where the scene ends
+      if (const auto next = ScenePoint(place + way * step)) return (*next - *point) * (1 / step);
+    return Vector3();
+  };
+  const Vector3 x = perPixel({1, 0}), y = perPixel({0, 1});
   if (_world_touch) {
-    _world_x_fix = Vector3{x.x, 0, x.z} * (1 / Step);
-    _world_y_fix = Vector3{y.x, 0, y.z} * (1 / Step);
+    _world_x_fix = {x.x, 0, x.z};
+    _world_y_fix = {y.x, 0, y.z};
   } else {
-    _world_x_fix = Vector3{x.x, x.y, 0} * (1 / Step);
-    _world_y_fix = Vector3{y.x, -y.y, 0} * (1 / Step);  // upside down, as the scripts know it
+    _world_x_fix = {x.x, x.y, 0};
+    _world_y_fix = {y.x, -y.y, 0};  // upside down, as the scripts know it
   }
   Follow(finger);
 }

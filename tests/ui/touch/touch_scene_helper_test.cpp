@@ -77,6 +77,16 @@ TEST_F(SceneTouch, DragsAndClicks) {
 
   game.Tap({20, 150});  // beside the ground
   EXPECT_EQ(Heard(), "");
+  auto& stone = engine::GameObject::Create("stone");
+  stone.SetLayer(core::LayerType::GetLayerInt("T4M"));
+  stone.GetTransform().localPosition = {180, 0, -50};
+  stone.AddComponent<engine::BoxCollider>().size = {6, 0, 6};
+  for (const float x : {345, 380}) {  // near the ground's end, and on the stone
+    game.Press({x, 100});
+    game.Move({x - 10, 90});
+    game.Release({x - 10, 90});
+    EXPECT_EQ(Heard(), " start (0,0,0) (10,0,10)! up");
+  }
 }
 
 TEST_F(SceneTouch, DragsAlongTheScreen) {

@@ -11,11 +11,6 @@ namespace animation_fx_sound {
 
 using engine::Vector3;
 
-void RectMaskEx::OnEnable() {
-  Mask::OnEnable();
-  Refresh();
-}
-
 void RectMaskEx::Refresh(const engine::GameObject& object) const {
   static const engine::PropertyId MinX = "_MinX", MinY = "_MinY", MaxX = "_MaxX", MaxY = "_MaxY";
   if (!GetRect()) return;

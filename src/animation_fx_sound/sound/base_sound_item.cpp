@@ -51,6 +51,10 @@ void BaseSoundItem::Stop(bool setIsFinished) {
 
 void BaseSoundItem::Silence() {
   if (IsStopped) return;
+  if (!IsHold) {
+    _isSilenced = true;
+    return SetVolumeProc(0);
+  }
   _isSilenced = !IsFading() && (Loading || IsPlaying());
   IsStopped = true;
   UpdateSoundStatus(IsFinishedLuaTbKey, true);
@@ -58,7 +62,8 @@ void BaseSoundItem::Silence() {
 }
 
 void BaseSoundItem::EndSilence() {
-  if (_isSilenced) Start();
+  if (IsHold && _isSilenced) Start();
+  else if (std::exchange(_isSilenced, false)) SetVolumeProc(_realVolume);  // 0 for what has faded
 }
 
 void BaseSoundItem::Release() {
@@ -79,6 +84,10 @@ void BaseSoundItem::Suspend(bool suspended) {
   PauseProc(IsPaused());
 }
 
+void BaseSoundItem::UpdateRealVolume() {
+  _realVolume = TypeVolume * Volume * _volFadeRate;
+  SetVolumeProc(_isSilenced ? 0 : _realVolume);
+}
 void BaseSoundItem::SetVolume(float volume) {
   Volume = volume;
   UpdateRealVolume();

@@ -44,7 +44,8 @@ class BaseSoundItem {
   void Start(const std::string& fileName, const std::string& fileExtension, lua::Table soundStatus);
   void Replay() { Start(_soundStatus, true); }
   void Stop(bool setIsFinished = true);
-  // Its channel is switched off, and on again: what was heard then goes on. Who waits for the end of a fade is told.
+  // Its channel is switched off, and on again: what was heard then goes on. Meanwhile a hold item stands still, and
+  // others run on unheard. Who waits for the end of a fade is told.
   void Silence();
   void EndSilence();
   // The end: it isn't used again.
@@ -56,7 +57,7 @@ class BaseSoundItem {
   bool IsPaused() const { return _isPaused || _isSuspended; }
   void SetVolume(float volume);
   void SetTypeVolume(float volume);
-  void UpdateRealVolume() { SetVolumeProc(TypeVolume * Volume * _volFadeRate); }
+  void UpdateRealVolume();
 
   // Silent after that time. The sound plays on, and its volume is the old one when somebody sets it the next time. One
   // that isn't heard yet won't be later.
@@ -88,7 +89,7 @@ class BaseSoundItem {
   int32_t _key = 0;
   lua::Table _soundStatus;
   bool _isPaused = false, _isSuspended = false, _isSilenced = false;
-  float _volFadeDuringTime = 0, _volFadeTimer = 0, _volFadeRate = 1;
+  float _volFadeDuringTime = 0, _volFadeTimer = 0, _volFadeRate = 1, _realVolume = 0;
   bool _volFading = false;
   Callback _onVolFadeFinish, _delayToTriggerVolFadeCallback;
 };

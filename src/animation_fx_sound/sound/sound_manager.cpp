@@ -99,8 +99,7 @@ void SoundManager::SetChannelOn(AUDIO_CHANNEL channel, bool state) {
   Channel* found = Find(channel);
   if (!_enableSound || !found) return;
   found->isOn = state;
-  for (const auto& [key, item] : found->items)
-    if (item->IsHold) state ? item->EndSilence() : item->Silence();
+  found->Each(state ? &BaseSoundItem::EndSilence : &BaseSoundItem::Silence);
 }
 bool SoundManager::GetChannelOnStatus(AUDIO_CHANNEL channel) const {
   const Channel* found = Find(channel);

@@ -85,7 +85,16 @@ void Pose::Value::Set(Kind kind, void* field, float number) {
   else if (kind == Flag) *static_cast<bool*>(field) = number > 0;
 }
 void Pose::Value::Show(float shown) {
+  isLetBe = false;
   Take(*Whose().GetHolds(), Address(), kind >= Flag ? sizeof(bool) : sizeof(float), Get(), shown);
+}
+void Pose::Value::LetBe() {
+  isLetBe = kind >= Flag;
+  isLetBe ? HoldOf<float>::Yield() : Forget();
+}
+void Pose::Value::Yield() {
+  HoldOf<float>::Yield();
+  found = left;
 }
 const Object& Pose::Value::Whose() const {
   if (kind == Active) return owner->Owner();
@@ -93,6 +102,7 @@ const Object& Pose::Value::Whose() const {
 }
 const void* Pose::Value::Address() const { return kind == Active ? &owner->Owner().ActiveSelf() : field; }
 void Pose::Value::LetGo() {
+  if (!*this) return Forget();
   const float number = Left(Get());
   const Writing writing(Address());
   if (kind == Active) return owner->Owner().SetActive(number > 0);
@@ -100,7 +110,7 @@ void Pose::Value::LetGo() {
   if (isHeard) owner->OnFieldsChanged();
 }
 void Pose::Value::GiveRest(Object& copy, const CopyMap&) const {
-  if (pose->IsPosedByHand()) return;
+  if (!*this || pose->IsPosedByHand()) return;
   Refresh(*owner);
   Give(copy, Rest());
 }
@@ -301,7 +311,7 @@ bool Pose::IsDue(auto& target) {
     if (!mustGoBack && target.after == After::Stay) {
       target.found = RestOf(target.found, target.left, target.Rest());
       target.left = target.Get();
-      target.Forget();
+      target.LetBe();
     }
     if (!mustGoBack && !(target.after == After::GoBack && _putsBack)) return false;
   }

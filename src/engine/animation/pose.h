@@ -67,8 +67,13 @@ class Pose {
     float Get() const;
     // All but the switch of an object: hooks run at once there.
     static void Set(Kind kind, void* field, float number);
+    // Holds it now. An object outlives its transform, which is another one when it becomes a rectangle.
+    explicit operator bool() const { return HoldOf<float>::operator bool() && !isLetBe && owner; }
     // Takes hold; the value is written by the caller.
     void Show(float shown);
+    // A switch still hears when somebody writes it, though it may stand so already.
+    void LetBe();
+    void Yield() override;
     float Rest() const { return HoldOf<float>::Rest(Whose().GetHolds(), Address(), Get()); }
     using HoldOf<float>::Left, HoldOf<float>::SetRest;
     const Object& Whose() const;
@@ -82,6 +87,7 @@ class Pose {
     void* field;
     Kind kind;
     std::string property;
+    bool isLetBe = false;
     float sum = 0;
   };
   struct Turn : Target<Quaternion>, Held<&Transform::localRotation> {
@@ -98,6 +104,7 @@ class Pose {
     const Quaternion& Get() const { return owner->localRotation; }
     static void Give(Object& copy, const Quaternion& turn) { static_cast<Transform&>(copy).localRotation = turn; }
     void Show(const Quaternion& shown) { Held::Show(*owner, shown); }
+    void LetBe() { Forget(); }
     Quaternion Rest() const { return owner ? Held::Rest(*owner) : Quaternion(); }
     using Held::SetRest;
     const Vector3& RestingAngles();

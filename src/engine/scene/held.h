@@ -172,6 +172,9 @@ class HoldOf : public Hold {
     Forget();
     return Join(parts);
   }
+  void Yield() override {
+    for (Known& known : _known) known.isHeld = false;
+  }
 
  private:
   // What others have written since is in nobody's hands any more: it stays, whoever leaves.
@@ -185,9 +188,6 @@ class HoldOf : public Hold {
   void* KnownAt(const void* address, const std::type_info& type) override {
     const auto offset = size_t(static_cast<const char*>(address) - Field()), part = offset / sizeof(Part);
     return offset < Size() && type == typeid(Part) && _known[part].isHeld ? &_known[part] : nullptr;
-  }
-  void Yield() override {
-    for (Known& known : _known) known.isHeld = false;
   }
 
   std::array<Known, std::tuple_size_v<Parts>> _known;

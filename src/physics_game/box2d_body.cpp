@@ -320,8 +320,7 @@ void Box2DBody::SetHp(float value) {
 
 void Box2DBody::DecHp(FP val) {
   if (hp <= FP::Zero) return;
-  // Who was taken out or put into a pool in this very step would die where scripts keep him.
-  if (IsInWorld() != TookPart()) return;
+  if (HasJustLeft()) return;
   if (val == FP::Zero)
     return Console::Warning(core::Format("扣血 DecHp: {0} {1} {2} ", Name(), hp.AsFloat(), val.AsFloat()));
   ChangeHp(hp - FP::Abs(val));

@@ -248,6 +248,8 @@ class Box2DBody : public engine::Component {
     self.*Points = value;
   }
   bool TookPart() const;  // in the present fight
+  // Taken out, or put into a pool, in this very step: what it has touched would harm it where scripts keep it.
+  bool HasJustLeft() const { return IsInWorld() != TookPart(); }
   // One after the other. Scripts that hear of one may begin its next life, or pool it: the rest isn't done then.
   void InThisLife(const auto&... deeds) {
     const engine::LifeRef<Box2DBody> self = this;

@@ -108,7 +108,7 @@ void Box2DBodySnowball::HandleCollisionEnter(Box2DBody* other, physics::Contact&
   if (_life.isConsumed) return;
   const Fighter self = this, partner = other;
   Box2DBodyObstacle::HandleCollisionEnter(other, contact, info);
-  if (!self || !partner) return;
+  if (!self || !partner || HasJustLeft()) return;
   if (other->objType == OBJ_TYPE::Role) ApplyPushImpulse(*other);
   if (other->objID <= 0) return;
   if (CanConsumeByTarget(other)) TriggerConsume(other->objID, other->objType);

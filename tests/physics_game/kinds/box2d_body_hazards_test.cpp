@@ -3,9 +3,11 @@
 #include "engine/scene/transform.h"
 #include "physics_game/battle.h"
 #include "physics_game/kinds/box2d_body_bullet.h"
+#include "physics_game/kinds/box2d_body_snowball.h"
 #include "physics_game/kinds/box2d_body_unit.h"
 #include "physics_game/kinds/box2d_body_volcano.h"
 #include "physics_game/kinds/box2d_body_wind.h"
+#include "resources/object_pool.h"
 
 namespace physics_game {
 namespace {
@@ -87,6 +89,33 @@ TEST(Volcano, FiresWhenItsCountEnds) {
   EXPECT_EQ(shown(), "off");
   game.Run("v:SetHp(-0.5)");
   EXPECT_EQ(game.Heard(), "SceneUnitVolcanoFire #-1");
+}
+
+// Scripts take both away as soon as they are touched.
+TEST(Hazards, AreNotSpentWhereTheyArePickedUp) {
+  for (const bool isPooled : {false, true}) {
+    SCOPED_TRACE(isPooled);
+    Battle game{"SceneUnitVolcanoFire", "SnowballConsume"};
+    const auto prepare = [](Box2DBody& b) { Float(b), b.luaCollisionEnterFlag = true; };
+    auto& volcano =
+        game.Add<Box2DBodyVolcano>(-1, {0.9f, 0}, [&](auto& v) { prepare(v), v.curHp = v.fireEffectId = 1; });
+    auto& ball = game.Add<Box2DBodySnowball>(-2, {0.9f, 9}, [&](auto& b) { prepare(b), b.AddConsumeTargetObjID(2); });
+    game.Add<Box2DBodyBullet>(1, {0, 0}, Float).GetBody()->SetLinearVelocity({5, 0});
+    game.Add<Box2DBodyUnit>(2, {0, 9}, Float).GetBody()->SetLinearVelocity({5, 0});
+    resources::ObjectPool& pool = *resources::ObjectPoolManager::GetInstance().GetPool("taken", false);
+    for (Box2DBody* const one : std::initializer_list<Box2DBody*>{&volcano, &ball})
+      core::EventDispatcher::AddEventListener(
+          "pool" + std::to_string(one->objID),
+          engine::Callback<void()>([&pool, one] { pool.PushGameObject(&one->Owner(), "taken"); }));
+    game.Run("on('Box2DCollisionEnter', function(info) " +
+             std::string(isPooled ? "E.TriggerEvent('pool' .. info.self.objID)" : "M:UnregisterBody(info.self)") +
+             " end)");
+    game.Steps(2);
+    EXPECT_EQ(game.Manager().GetRegisteredBodyCount(), 2);
+    EXPECT_EQ(volcano.GetCurHp(), 1);
+    EXPECT_FALSE(ball.IsConsumed());
+    EXPECT_EQ(game.Heard(), "");
+  }
 }
 
 TEST(Wind, PushesWhatIsInside) {

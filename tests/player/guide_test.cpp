@@ -243,8 +243,8 @@ TEST_F(GuideForAuthors, DragsAndZoomsTheScene) {
       After(5, function() Look(540) Finger(0, 540, "Began") end)
       After(7, function() Finger(1, 940, "Began") end)
       After(9, function() Finger(1, 740, "Moved") end)
-      After(11, function() Look(540) Finger(1, 740, "Ended") Thumb("Began") end)
-      After(13, function() Finger(0, 140, "Moved") end)
+      After(11, function() Look(540) Finger(1, 740, "Ended") end)
+      After(13, function() Finger(0, 140, "Moved") Thumb("Began") end)
       After(15, function() Look(140) Finger(0, 140, "Ended") end)
       After(17, function() Finger(0, 500, "Began") end)
       After(18, function() Finger(0, 515, "Moved") end)                 -- it slides a little

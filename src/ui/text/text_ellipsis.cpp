@@ -21,6 +21,8 @@ void TextEllipsis::OnEnable() {
 void TextEllipsis::ModifyMesh(VertexBuilder& /*mesh*/) {
   _textComponent = Owner().GetComponent<Text>();
   if (!_textComponent || _textComponent->GetText() == _textContent) return;
+  const Rect& box = _textComponent->GetRect()->LocalRect();
+  if (box.width == 0 || box.height == 0) return;  // its list is still to come
   const int32_t size = _textComponent->FontSize(), own = RestOf(_ownSize, std::exchange(_cutSize, 0), size);
   if (own != size) return _textComponent->SetFontSize(own);  // it may get more room in this size
   SetTextWithEllipsis();

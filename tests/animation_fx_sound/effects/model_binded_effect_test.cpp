@@ -68,6 +68,14 @@ TEST_F(ModelEffects, BeginAnewWhenTheModelIsShownAgain) {
   model.SetActive(true);
   EXPECT_EQ(At("slash", 6), "aura ");
   EXPECT_EQ(At("slash", 12), "glow aura ");
+
+  datas.datas[1].effects[0].finishFrame = 0;  // as when somebody is enraged from now on
+  At("rest", 5);
+  ASSERT_TRUE(Arrives("flash"));
+  EXPECT_EQ(At("slash", 5), "flash aura ");
+  model.SetActive(false);
+  model.SetActive(true);
+  EXPECT_EQ(At("slash", 6), "aura ");
 }
 
 TEST_F(ModelEffects, ShowFromFrameToFrame) {

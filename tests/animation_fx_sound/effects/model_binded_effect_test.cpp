@@ -68,6 +68,14 @@ TEST_F(ModelEffects, BeginAnewWhenTheModelIsShownAgain) {
   model.SetActive(true);
   EXPECT_EQ(At("slash", 6), "aura ");
   EXPECT_EQ(At("slash", 12), "glow aura ");
+
+  datas.datas[1].effects[0].finishFrame = 0;  // as when somebody is enraged from now on
+  At("rest", 5);
+  ASSERT_TRUE(Arrives("flash"));
+  EXPECT_EQ(At("slash", 5), "flash aura ");
+  model.SetActive(false);
+  model.SetActive(true);
+  EXPECT_EQ(At("slash", 6), "aura ");
 }
 
 TEST_F(ModelEffects, ShowFromFrameToFrame) {
@@ -222,6 +230,11 @@ TEST_F(ModelEffects, BeginAsOftenAsTheirClipNamesThem) {
   const auto& particles = glow.Owner().AddComponent<ParticleSystem>();
   for (const float frame : {6, 7, 12, 21, 22, 23}) EXPECT_EQ(At("slash", frame), frame == 12 ? "aura " : "glow aura ");
   EXPECT_EQ(particles.Starts(), 2);
+
+  datas.datas[1].effects = {{"spark", "hand", 5, 10, "fx/spark"}, {"spark", "hand", 20, 25, "fx/spark"}};
+  At("rest", 1);
+  ASSERT_TRUE(Arrives("spark"));
+  for (const float frame : {6, 12, 21}) EXPECT_EQ(At("rest", frame), frame == 12 ? "aura " : "spark aura ");
 }
 
 TEST_F(ModelEffects, EndWithTheModelWhateverACallbackDoes) {

@@ -36,6 +36,7 @@ class Touches final : public physics::IContactListener {
     engine::Ref<Box2DBody> one, other;  // missing for a body that no component stands behind
     bool isSensor;                      // nothing solid touches; such touches count by themselves
     bool isTold = false;                // in this step
+    bool isPassing = false;             // one flies through the other, and has hit once
     std::vector<FVector2> left;         // the directions of contacts that have ended since the two were seen to touch
     FVector2 place;                     // of the last one
 

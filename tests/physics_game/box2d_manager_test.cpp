@@ -295,13 +295,19 @@ TEST(Box2DManager, TheNextFightMayBeginWhenSomebodyLeaves) {
       game.Name("crate", crate);
       game.Add(-2, {0, 0.9f});
       game.Steps(5);
-      game.Run("on('" + event + "', function() M:Clear() M:Init() M:RegisterBody(crate) end)");
+      game.Run("rounds = 0 on('" + event + R"lua(', function()
+        rounds = rounds + 1
+        assert(rounds == 1)
+        M:Clear() M:Init() M:RegisterBody(crate)
+        for _ = 1, 5 do M:Step(0.02) end
+      end))lua");
       if (isPooled)
         resources::ObjectPoolManager::GetInstance().GetPool("crate", false)->PushGameObject(&crate.Owner(), "crate");
       else game.Run("M:UnregisterBody(crate)");
       game.Steps(50);
       EXPECT_EQ(game.Manager().GetBodyComponentByID(-1), isPooled ? nullptr : &crate);
       EXPECT_EQ(crate.GetBodyPositionEx().y < -4, !isPooled);
+      EXPECT_EQ(game.Eval("rounds"), "1");
     }
   }
 }

@@ -15,6 +15,10 @@
 
 namespace engine {
 
+void MeshEffect::Refresh() const {
+  if (Graphic* element = Owner().GetComponent<Graphic>()) element->SetVerticesDirty();
+}
+
 std::array<UiPoint, 4> CornersOf(const Rect& rect, const Rect& uv, Color32 color) {
   const auto corner = [&](float x, float y) {
     return UiPoint{
@@ -102,7 +106,7 @@ void Graphic::UpdateGeometry() {
   if (!rect || rect->LocalRect().width < 0 || rect->LocalRect().height < 0) return;
   OnPopulateMesh(_mesh);
   for (const auto& component : Owner().GetComponents<MeshEffect>())
-    if (dynamic_cast<Component*>(component)->IsActiveAndEnabled()) component->ModifyMesh(_mesh);
+    if (component->IsActiveAndEnabled()) component->ModifyMesh(_mesh);
 }
 
 std::shared_ptr<const Geometry> Graphic::Shape() {

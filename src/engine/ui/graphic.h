@@ -20,11 +20,16 @@
 namespace engine {
 
 // A component that changes the mesh of the element on its object, after it was built, in the order of the components.
-// It calls `SetVerticesDirty` of the element when it wants another one.
-class MeshEffect {
+class MeshEffect : public UiComponent {
  public:
-  virtual ~MeshEffect() = default;
   virtual void ModifyMesh(VertexBuilder& mesh) = 0;
+
+  void OnEnable() override { Refresh(); }
+  void OnDisable() override { Refresh(); }
+  void OnFieldsChanged() override { Refresh(); }
+
+ protected:
+  void Refresh() const;  // it wants another mesh
 };
 
 // A component that decides whether a finger at that place reaches the elements on its object and below.

@@ -1,16 +1,10 @@
 #include "engine/ui/outline.h"
 
-#include "engine/scene/game_object.h"
-
 namespace engine {
-
-void Outline::OnFieldsChanged() {
-  if (Graphic* element = Owner().GetComponent<Graphic>()) element->SetVerticesDirty();
-}
 
 void Outline::SetEffectColor(const Color& color) {
   _effectColor = color;
-  OnFieldsChanged();
+  Refresh();
 }
 
 void Outline::ModifyMesh(VertexBuilder& mesh) {

@@ -5,7 +5,7 @@
 
 namespace engine {
 
-class Outline : public UiComponent, public MeshEffect {
+class Outline : public MeshEffect {
  public:
   static void Fields(auto& f) { List<&Outline::_effectColor, &Outline::_effectDistance>(f); }
 
@@ -14,10 +14,6 @@ class Outline : public UiComponent, public MeshEffect {
 
   // Fades with the vertices.
   void ModifyMesh(VertexBuilder& mesh) override;
-
-  void OnEnable() override { OnFieldsChanged(); }
-  void OnDisable() override { OnFieldsChanged(); }
-  void OnFieldsChanged() override;
 
  private:
   Color _effectColor{0, 0, 0, 0.5f};

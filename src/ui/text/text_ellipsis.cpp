@@ -13,10 +13,6 @@ namespace ui {
 
 using namespace engine;
 
-void TextEllipsis::OnEnable() {
-  if (auto* const text = Owner().GetComponent<Text>()) text->SetVerticesDirty();
-}
-
 // By now lists have given their rows a width. What changes here is laid out and built again in the same frame.
 void TextEllipsis::ModifyMesh(VertexBuilder& /*mesh*/) {
   _textComponent = Owner().GetComponent<Text>();

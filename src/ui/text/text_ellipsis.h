@@ -13,7 +13,7 @@
 
 namespace ui {
 
-class TextEllipsis : public engine::Component, public engine::MeshEffect {
+class TextEllipsis : public engine::MeshEffect {
  public:
   static void Fields(auto& f) { engine::List<&TextEllipsis::minFontSize, &TextEllipsis::htmlPattern>(f); }
   // A text that is cut already isn't cut again.
@@ -27,7 +27,6 @@ class TextEllipsis : public engine::Component, public engine::MeshEffect {
   // A text that fits loses its tags; one that is cut keeps those up to the cut.
   void SetTextWithEllipsis();
 
-  void OnEnable() override;
   void ModifyMesh(engine::VertexBuilder& mesh) override;
 
  private:

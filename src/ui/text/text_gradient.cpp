@@ -2,15 +2,9 @@
 
 #include <algorithm>
 
-#include "engine/scene/game_object.h"
-
 namespace ui {
 
 using namespace engine;
-
-void TextGradient::Refresh() {
-  if (Graphic* element = Owner().GetComponent<Graphic>()) element->SetVerticesDirty();
-}
 
 void TextGradient::SetTopColor(Color32 color) {
   _topColor = color;

@@ -8,7 +8,7 @@
 
 namespace ui {
 
-class TextGradient : public engine::UiComponent, public engine::MeshEffect {
+class TextGradient : public engine::MeshEffect {
  public:
   static void Fields(auto& f) { engine::List<&TextGradient::_topColor, &TextGradient::_bottomColor>(f); }
 
@@ -21,13 +21,7 @@ class TextGradient : public engine::UiComponent, public engine::MeshEffect {
   // The vertices from `start` up to `end`. What lies at one height gets one colour.
   void ApplyGradient(std::vector<engine::UiVertex>& vertexList, size_t start, size_t end) const;
 
-  void OnEnable() override { Refresh(); }
-  void OnDisable() override { Refresh(); }
-  void OnFieldsChanged() override { Refresh(); }
-
  private:
-  void Refresh();
-
   engine::Color32 _topColor{255, 255, 255, 255}, _bottomColor{0, 0, 0, 255};
 };
 

@@ -127,7 +127,7 @@ TEST(UText, FindsItsGlyphsAgainWhenTheFontsTextureGrows) {
 
 // Two texts whose glyphs don't fit on the texture together: each takes the other's place.
 TEST(UText, DoesntChaseOthersRoundTheTexture) {
-  struct Greedy : Component, MeshEffect {
+  struct Greedy : MeshEffect {
     void ModifyMesh(VertexBuilder&) override {
       ++built;
       Fonts::Instance().textureRebuilt(Font::Default());

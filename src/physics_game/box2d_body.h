@@ -177,7 +177,6 @@ class Box2DBody : public engine::Component {
   virtual bool MovePosition(float valX, float valY, bool ignoreCCD, bool asMove);
   void SyncTransform();
   void Put(FVector2 place, FP angle);  // the core body
-  const Box2DBody* Carrier() const;    // whose object its own hangs on
   // The object, and whatever carries it, goes at once where its body is. Whoever is about to read the object's place
   // for a fight calls it first: how far it lags behind depends on the frames.
   void CatchUp() const;

@@ -40,7 +40,6 @@ class Box2DBodyBalloon : public Box2DBodyObstacle {
   // At the next step. False when there is none.
   bool RemoveJoint();
 
-  void OnShown() override;
   void OnPooled() override;
   void BeginAnew() override;
   void LetGoOfOthers() override;

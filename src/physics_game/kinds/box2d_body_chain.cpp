@@ -17,11 +17,6 @@ void Box2DBodyChain::OnCreate() {
   objType = OBJ_TYPE::Chain;
 }
 
-void Box2DBodyChain::OnShown() {
-  Box2DBody::OnShown();
-  if (!_life.chainCreated) WaitForTargets();
-}
-
 void Box2DBodyChain::OnCopy(engine::Traces& traces) const {
   Box2DBody::OnCopy(traces);
   for (size_t i = 1; i < _lineRenderers.size(); ++i)
@@ -33,18 +28,14 @@ void Box2DBodyChain::OnDestroy() {
   Box2DBody::OnDestroy();
 }
 
-void Box2DBodyChain::WaitForTargets() {
-  for (const std::int32_t id : {headJointTargetID, railJointTargetID})
-    if (id != 0) Box2DManager::Instance().AddWaiting(*this, id);
-}
-
 void Box2DBodyChain::BeginAnew() {
   Box2DBody::BeginAnew();
   _life = {.headLinked = headJointTargetID == 0, .railLinked = railJointTargetID == 0};
 }
 
 void Box2DBodyChain::InitializeBody(physics::World& world) {
-  WaitForTargets();
+  for (const std::int32_t id : {headJointTargetID, railJointTargetID})
+    if (id != 0) Box2DManager::Instance().AddWaiting(*this, id);
   CreateChain(world);
 }
 

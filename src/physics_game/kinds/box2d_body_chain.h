@@ -31,7 +31,6 @@ class Box2DBodyChain : public Box2DBody {
   FVector2 railOffset{0, 6};  // from the object to the last joint; the chain is laid out that way
 
   void OnCreate() override;
-  void OnShown() override;
   void OnStart() override { InitializeLineRenderers(); }
   void OnCopy(engine::Traces& traces) const override;
   void OnFrame() override { UpdateChainVisualization(); }
@@ -49,7 +48,6 @@ class Box2DBodyChain : public Box2DBody {
  private:
   using Segment = std::shared_ptr<physics::Body>;
 
-  void WaitForTargets();
   void CreateChain(physics::World& world);
   bool TryCreateLinks();
   bool CheckCreateLink(std::int32_t targetID, bool isHead, physics::Body& segment, FVector2 pos);

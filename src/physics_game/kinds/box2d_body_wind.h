@@ -31,6 +31,7 @@ class Box2DBodyWind : public Box2DBody {
 
  private:
   FVector2 ForceOver(FP time) const;
+  void WakeWhoIsInside();
 
   struct Life {
     std::vector<engine::Ref<Box2DBody>> stayBodies;  // in the order in which they came

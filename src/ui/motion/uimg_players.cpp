@@ -32,10 +32,6 @@ void UIMGPlayAnimation::OnCreate() {
   if (target) target->SetEnabled(false);  // the driver advances it
 }
 
-void UIMGPlayAnimation::OnEnable() {
-  if (_activeAni) _activeAni->SetEnabled(true);
-}
-
 UIMGActiveAnimation& UIMGPlayAnimation::MakeDriver() {
   auto* driver = target->Owner().GetComponent<UIMGActiveAnimation>();
   if (!driver) driver = &target->Owner().AddComponent<UIMGActiveAnimation>();

@@ -49,7 +49,6 @@ class UIMGPlayAnimation : public UIMGComBase {
   bool CheckAnimationTargetExist() const { return bool(target); }
 
   void OnCreate() override;
-  void OnEnable() override;
   void OnDisable() override { StopAllRoutines(); }
   void OnPooled() override {
     _isPause = false;

@@ -117,7 +117,7 @@ void BindMiniGame(lua::Registry& r) {
       .fn<&Nothing<Text, OnText>>("SaveImageToPhotosAlbum");
   r.cls<KSHotToLuaHelper>("KSHotToLuaHelper").ctor<>().fn<&Nothing<Text, OnText>>("SaveImageToPhotosAlbum");
 
-  r.cls<MiniGameInputCom, engine::Component>()
+  r.cls<MiniGameInputCom, engine::Component>("Plugins.MiniGame.UI.MiniGameInputCom")
       .members<&MiniGameInputCom::input, &MiniGameInputCom::pointerClick, &MiniGameInputCom::pointerExit,
                &MiniGameInputCom::onConfirm, &MiniGameInputCom::onComplete, &MiniGameInputCom::OnPointerClick,
                &MiniGameInputCom::OnPointerExit, &MiniGameInputCom::ShowKeyboard, &MiniGameInputCom::HideKeyboard>();

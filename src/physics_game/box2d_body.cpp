@@ -213,7 +213,8 @@ void Box2DBody::DetectTransformChanges() {
   }
   const FVector2 moved = FVector2::Abs(position - _life.lastPhysicsPosition);
   const bool hasMoved = moved.X > PositionThreshold || moved.Y > PositionThreshold;
-  const bool hasTurned = FP::Abs(angle - _life.lastPhysicsAngle) > AngleThreshold;
+  const FP turned = FP::Abs(angle - _life.lastPhysicsAngle);  // almost a whole turn for who sways about 0
+  const bool hasTurned = FP::Min(turned, FP::Abs(FP::Pi * 2 - turned)) > AngleThreshold;
   // What stayed below its threshold is kept, so that a slow drift adds up.
   if (hasMoved) _life.lastPhysicsPosition = position;
   if (hasTurned) _life.lastPhysicsAngle = angle;

@@ -41,6 +41,19 @@ TEST(Unit, GoesOnWithTheSpeedOfItsLastMove) {
   EXPECT_EQ(game.Heard(), "SceneUnitPosChangeEnd 3");
 }
 
+// As a lamp in the wind.
+TEST(Unit, RestsWhileItSwaysAboutUpright) {
+  Battle game{"SceneUnitPosChange"};
+  const Box2DBodyUnit& unit = game.Add<Box2DBodyUnit>(3, {0, 0}, Float);
+  const auto turnTo = [&](FP angle) {
+    unit.GetBody()->SetTransform({}, angle);
+    game.Steps();
+    return game.Heard();
+  };
+  for (int i = 0; i < 4; ++i) EXPECT_EQ(turnTo(i % 2 ? FP(0.003f) : FP(-0.003f)), "");
+  for (const FP angle : {FP(0.02f), FP(20), FP(0.02f)}) EXPECT_EQ(turnTo(angle), "SceneUnitPosChange 3 (0,0)");
+}
+
 TEST(Unit, ForgetsItsMomentumInTheNextFight) {
   Battle game;
   Box2DBodyUnit& unit = game.Add<Box2DBodyUnit>(3, {0, 0}, [](Box2DBodyUnit& u) { Float(u), u.moveImpulseFactor = 1; });

@@ -42,7 +42,7 @@ class GridSceneLoadMgr : public std::enable_shared_from_this<GridSceneLoadMgr> {
   using Helper = resources::ResLoadAndInstHelper;
 
   // False when there is nothing to load.
-  bool GetPrefabIns(int32_t goIndex);
+  bool GetPrefabIns(int32_t goIndex, bool isAgain = false);
   void TryToRunFinishCallbacks();
   void Place(const Helper::Context& context, int32_t goIndex, const TileGoRefInfo& tile) const;
   void DestroyHung();

@@ -69,7 +69,7 @@ class UIMGActiveAnimation : public engine::Component {
   Direction _lastDirection = Direction::Toggle;  // none yet
   bool _isLoop = false;
   bool _notify = false;  // the end of the play is still to be told
-  float _cacheStateTime = 0;
+  double _cacheStateTime = 0;
 };
 
 }  // namespace ui

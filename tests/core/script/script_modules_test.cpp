@@ -50,6 +50,8 @@ TEST(ScriptJson, TurnsTablesToTextAndBack) {
       {"json.encode({print})", "a function has no JSON form"},
       {"json.encode({[{}] = 1})", "a key of type table has no JSON form"},
   });
+  EXPECT_TRUE(game.console.Has("a text that is not UTF-8"));
+  EXPECT_FALSE(game.console.Has("Gr\xEF\xBF\xBD")) << "it may be a secret";
 }
 
 struct ScriptProtobuf : testing::Test {

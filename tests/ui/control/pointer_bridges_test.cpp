@@ -143,6 +143,19 @@ TEST(PointerBridges, PassDragsOnToTheScrollViewAround) {
   game.Release({50, 95});
   game.Drag({50, 60}, {50, 95});
   EXPECT_EQ(content.Position().y, there) << "a list that is switched off rests";
+
+  view.SetEnabled(true);
+  game.Add<Button>("buy", {0, -50, 40, 200}, &row).onClick.Add([&] { game.told += "bought "; });
+  for (const auto& [way, isClick] : {std::pair(20.0f, true), {30.0f, false}})
+    for (const auto& [x, click] : {std::pair(50.0f, "clicked"), {20.0f, "bought"}}) {
+      game.told.clear();
+      game.Drag({x, 90}, {x, 90 - way});
+      EXPECT_EQ(game.told.find(click) != std::string::npos, isClick) << way << click;
+    }
+  bridge->onBeginDrag = [&](GameObject*, PointerEventData*) { bridge->CanScrollRectDrag = false; };
+  game.told.clear();
+  game.Drag({20, 90}, {20, 70});
+  EXPECT_EQ(game.told, "drag(a0) drag(a0) end(a0) ") << "whoever takes a card out of its list presses nothing on it";
 }
 
 TEST(WXTouchEventHandler, AnswersOnlyForTheSelectedObject) {

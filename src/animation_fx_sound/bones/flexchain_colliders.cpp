@@ -1,6 +1,7 @@
 #include "animation_fx_sound/bones/flexchain_colliders.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/scene/transform.h"
 
@@ -52,7 +53,8 @@ bool FlexchainColliderV2::Collide(Vector3& position, float particleRadius) const
 void FlexchainPlaneColliderV2::Prepare() {
   const engine::Transform& place = GetTransform();
   const Vector3 axis = Axis(m_Direction);
-  _normal = axis == Vector3{} ? Vector3{0, 1, 0} : place.Rotation() * axis;
+  const float side = std::copysign(1.0f, Dot(axis, place.LossyScale()));  // in a mirror it looks the other way
+  _normal = axis == Vector3{} ? Vector3{0, 1, 0} : place.Rotation() * axis * side;
   _distance = -Dot(_normal, place.TransformPoint(m_Center));
 }
 

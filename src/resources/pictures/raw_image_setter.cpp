@@ -38,7 +38,10 @@ void RawImageSetter::SetInfo(RawImage& element, ReplaceInfo info) {
 
 RawImageSetter::Replaced::Replaced(RawImage& its, ReplaceInfo itsInfo) : element(&its), info(std::move(itsInfo)) {
   texture.PrepareChange(its);
-  part.PrepareChange(its);
+  // `Take` always starts an override. `PrepareChange` doesn't if the value stays equal, for example if another setter
+  // has shown the image at the same place of its own atlas. When that setter ends, the image would show the whole
+  // atlas.
+  part.Take(its, its.UvRect());
 }
 
 void RawImageSetter::Follow() {

@@ -1,4 +1,4 @@
-# Sourced by ./run and ./test: installs missing packages and configures a build folder.
+# Sourced by ./run, ./test and scripts/fuzz: installs missing packages and configures a build folder.
 
 install_packages() {
   local missing=()

@@ -1,4 +1,4 @@
--- The result travels as a game would send it: a protobuf message, compressed.
+-- Stores the result as a game would send it to a server: as a compressed protobuf message.
 local Compress = Plugins.Utils.CompressTool
 local protobuf = require "protobuf"
 

@@ -4,8 +4,8 @@
 
 #include "app/xor_code.h"
 #include "core/game_logger.h"
-#include "engine/services.h"
 #include "engine/scene/asset.h"
+#include "engine/services.h"
 #include "resources/bundles/res_manager.h"
 #include "resources/resources_manager.h"
 

@@ -3,8 +3,8 @@
 
 #include <string>
 
-#include "engine/services.h"
 #include "engine/scene/game_object.h"
+#include "engine/services.h"
 #include "update/driver_config.h"
 #include "update/game/umain_helper.h"
 #include "update/tp_helper.h"

@@ -1,8 +1,8 @@
 #include "core/coroutine_helper.h"
 
 #include "core/base_logger.h"
-#include "engine/services.h"
 #include "engine/scene/game_object.h"
+#include "engine/services.h"
 
 namespace core {
 

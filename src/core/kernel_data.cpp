@@ -27,7 +27,7 @@ std::string TextOf(const Json& value) {
 
 const Json* Member(const Json& object, const std::string& key) {
   if (!object.IsObject())
-    throw std::runtime_error("the kernel configuration has no object in which to look for \"" + key + "\"");
+    throw std::runtime_error("the kernel configuration has no object for the key \"" + key + "\"");
   const auto member = object.FindMember(Json(rapidjson::StringRef(key.data(), key.size())));
   return member == object.MemberEnd() ? nullptr : &member->value;
 }

@@ -8,8 +8,8 @@
 #include "core/primitive_extensions.h"
 #include "engine/host/device.h"
 #include "engine/host/screen.h"
-#include "engine/services.h"
 #include "engine/player.h"
+#include "engine/services.h"
 
 namespace core {
 

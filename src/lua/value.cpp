@@ -109,7 +109,7 @@ void Function::ThrowWrongResult(const char* detail) const {
     Push(at.L);
     lua_getinfo(at.L, ">S", &place);
     message = place.short_src + (place.linedefined > 0 ? ":" + std::to_string(place.linedefined) : "") +
-              ": the script answered another kind of value";
+              ": the function's result has the wrong type";
   }
   throw Error(detail ? message + ": " + detail : message, {}, {});
 }

@@ -6,8 +6,8 @@
 #include "core/game_define.h"
 #include "engine/console.h"
 #include "engine/host/crash_reporter.h"
-#include "engine/services.h"
 #include "engine/scene/game_object.h"
+#include "engine/services.h"
 
 namespace net {
 

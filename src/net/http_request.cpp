@@ -8,8 +8,8 @@
 #include "core/files/compress_tool.h"
 #include "core/files/file_utils.h"
 #include "core/game_logger.h"
-#include "engine/services.h"
 #include "engine/scene/asset.h"
+#include "engine/services.h"
 #include "net/tell.h"
 
 namespace net {

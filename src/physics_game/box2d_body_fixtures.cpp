@@ -50,7 +50,7 @@ void Box2DBody::CreateBody(physics::World& world) {
     def.Bullet = isBullet;
     def.UserData = objID;
     body = world.CreateBody(def);
-    if (!body) throw physics::InvalidOperationError("the world takes no body while it steps");
+    if (!body) throw physics::InvalidOperationError("a body can't be created during a step of the world");
   });
 }
 

@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "engine/content/asset_bundle.h"
-#include "engine/services.h"
 #include "engine/scene/routine.h"
+#include "engine/services.h"
 
 namespace resources {
 

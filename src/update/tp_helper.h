@@ -7,8 +7,8 @@
 #include <string>
 #include <string_view>
 
-#include "engine/services.h"
 #include "engine/scene/routine.h"
+#include "engine/services.h"
 
 namespace update {
 

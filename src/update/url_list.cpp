@@ -45,7 +45,7 @@ std::string Moved(const std::string& address, std::string_view old, std::string_
   std::string url = address;
   for (size_t at = 0; (at = url.find(old, at)) != url.npos; at += with.size()) url.replace(at, old.size(), with);
   if (!IsSecure(address) || IsSecure(url)) return url;
-  GameLogger::Error("{0} may not become {1}", address, url);
+  GameLogger::Error("{0} isn't replaced by {1}, because that has no encryption", address, url);
   return address;
 }
 
@@ -193,7 +193,7 @@ void UrlList::Replace(std::string_view old, std::string_view with) {
 
 void UrlList::ChangeCdn(const std::string& newBaseUrl) {
   if (IsSecure(baseUrl) && !IsSecure(newBaseUrl)) {
-    GameLogger::Error("{0} may not become {1}", baseUrl, newBaseUrl);
+    GameLogger::Error("{0} isn't replaced by {1}, because that has no encryption", baseUrl, newBaseUrl);
     return;
   }
   Replace(baseUrl, newBaseUrl);

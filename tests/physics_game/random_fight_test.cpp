@@ -38,10 +38,10 @@ class Playground : public Battle {
           if way > 0 then E.TriggerEvent("touched") end
         end
       end
-      -- Each other shot is taken away where it has hit.
+      -- Every other bullet is destroyed after its hit.
       on("BulletCollision", function(info) if info.self.objID % 2 == 0 then hits[#hits + 1] = info.self end end)
       function clean() for _, shot in ipairs(hits) do shot.gameObject:Destroy() end hits = {} end
-      -- Which of two hears first is chance.
+      -- Sorts the events, because it is chance which of two bodies gets its event first.
       function heard()
         for i, text in ipairs(log) do log[i] = text:gsub("%(.*", "") end
         table.sort(log)

@@ -50,7 +50,7 @@ class Arena : public Battle {
         on(event, function(a, b) told[#told + 1] = event .. " " .. exact(a) .. " " .. exact(b) end)
       end
 
-      -- Scripts dig a crater wherever a bullet hits, and destroy every other bullet and some of what dies.
+      -- Scripts dig a crater wherever a bullet hits, and destroy every other bullet and some of the dead obstacles.
       function destroy(id) M:GetBodyComponentByID(id).gameObject:Destroy() end
       on("BulletCollision", function(hit)
         local x, y = math.floor((hit.position.x + 20) * 20), math.floor((hit.position.y + 2) * 20)

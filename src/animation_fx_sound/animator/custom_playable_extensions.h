@@ -10,7 +10,6 @@
 namespace animation_fx_sound {
 
 struct CustomPlayableExtensions {
-  // 1 = boy, 2 = girl, 0 = other.
   static int32_t GetSexByCtrlName(std::string_view name) {
     return name.starts_with("b_") ? 1 : name.starts_with("g_") ? 2 : 0;
   }

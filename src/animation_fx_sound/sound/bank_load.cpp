@@ -55,7 +55,7 @@ Routine LoadBankFile(std::string bankName, BankLoadFinished onLoadFinished) {
   const std::string path = "FMOD/" + bankName + ".bank";
   const std::string file = PathUtils::GetPDResRealFilePath(path);
   if (bankName.empty()) GameLogger::Error("[FMOD] LoadBank bankName is null or empty!");
-  else if (!engine::IsSafeRelativePath(path)) GameLogger::Error("{0} would leave the persistent store", path);
+  else if (!engine::IsSafeRelativePath(path)) GameLogger::Error("{0} is outside the persistent folder", path);
   else if (!audio.HasBank(bankName) && !FileUtils::IsFileExists(file)) {
     auto fetch = Fetch(path, file);
     co_await std::move(fetch);

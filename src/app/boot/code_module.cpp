@@ -11,8 +11,8 @@
 #include <stdexcept>
 
 #include "core/base_logger.h"
-#include "engine/services.h"
 #include "engine/scene/game_object.h"
+#include "engine/services.h"
 
 namespace app {
 

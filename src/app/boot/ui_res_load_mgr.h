@@ -5,9 +5,9 @@
 
 #include "engine/callback.h"
 #include "engine/content/asset_bundle.h"
-#include "engine/services.h"
 #include "engine/scene/game_object.h"
 #include "engine/scene/routine.h"
+#include "engine/services.h"
 #include "engine/ui/font.h"
 
 namespace app {

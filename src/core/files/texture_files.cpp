@@ -26,7 +26,7 @@ std::optional<std::string> SafeCachePath(std::string_view folder, std::string_vi
   const std::string relative = std::string(folder) + "/" + std::string(name);
   path = FileUtils_ex::cachePath() + "/" + relative;
   if (*std::filesystem::path("./" + relative).lexically_normal().begin() != "..") return path;
-  BaseLogger::Error("a picture may be saved in the cache folder only, not in {0}", relative);
+  BaseLogger::Error("pictures can only be saved in the cache folder, not in {0}", relative);
   return std::nullopt;
 }
 

@@ -3,8 +3,8 @@
 #include "core/coroutine_helper.h"
 #include "core/script/script_modules.h"
 #include "engine/console.h"
-#include "engine/services.h"
 #include "engine/player.h"
+#include "engine/services.h"
 
 extern "C" int luaopen_lpeg(lua_State* L);
 extern "C" int luaopen_socket_core(lua_State* L);
@@ -31,7 +31,7 @@ void LuaScriptMgr::Start(engine::Callback<void()> func) {
 
 void LuaScriptMgr::Init(engine::Callback<void()> func) {
   if (_lua) return func();
-  if (lua::State::AnyOpen()) throw std::logic_error("the scripts can't start anew before the running one has returned");
+  if (lua::State::AnyOpen()) throw std::logic_error("the scripts can't be restarted while a script is running");
   _loader = std::make_shared<const LuaLoader>();
   _lua = std::make_unique<lua::State>(
       [used = _loader](const std::string& name) { return used->ReadFile(used->FindFile(name)); });

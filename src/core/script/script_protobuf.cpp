@@ -305,11 +305,11 @@ int Load(lua_State* L) {
 int EncodeMessage(lua_State* L) {
   return lua::Guard(L, [L] {
     if (lua_type(L, 1) != LUA_TSTRING || !lua_istable(L, 2))
-      throw lua::Misuse("protobuf.encode takes a type name and a table");
+      throw lua::Misuse("protobuf.encode expects a type name and a table");
     const auto message = SchemaOf(L).New(lua::Convert<std::string_view>::Read(L, 1));
     Writer(L).Fill(*message, 2);
     if (!message->IsInitialized())
-      throw lua::Misuse("protobuf.encode: required and missing: " + message->InitializationErrorString());
+      throw lua::Misuse("protobuf.encode: required fields are missing: " + message->InitializationErrorString());
     const std::string bytes = message->SerializePartialAsString();
     lua_pushlstring(L, bytes.data(), bytes.size());
     return 1;
@@ -318,7 +318,7 @@ int EncodeMessage(lua_State* L) {
 
 int DecodeMessage(lua_State* L) {
   return lua::Guard(L, [L] {
-    if (lua_type(L, 1) != LUA_TSTRING) throw lua::Misuse("protobuf.decode takes a type name and bytes");
+    if (lua_type(L, 1) != LUA_TSTRING) throw lua::Misuse("protobuf.decode expects a type name and bytes");
     const auto bytes = BytesAt(L, 2, "protobuf.decode");
     const auto message = SchemaOf(L).New(lua::Convert<std::string_view>::Read(L, 1));
     const std::string& name = message->GetDescriptor()->full_name();

@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "engine/services.h"
 #include "engine/scene/game_object.h"
+#include "engine/services.h"
 
 namespace engine {
 

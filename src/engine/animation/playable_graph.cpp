@@ -28,7 +28,8 @@ void Playable::SetInputWeight(int input, float weight) {
 void Playable::Connect(int input, Playable& source, float weight) {
   bool mayFeed = input >= 0 && source._graph == _graph;
   for (const Playable* at = this; at && mayFeed; at = at->_consumer) mayFeed = at != &source;
-  if (!mayFeed) return Console::Error("a playable can't be fed by itself, nor by one of another graph");
+  if (!mayFeed)
+    return Console::Error("the input of a playable must be in the same graph, and must not depend on the playable");
   source.Detach();
   if (!Has(input)) SetInputCount(input + 1);
   Disconnect(input);

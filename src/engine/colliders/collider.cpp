@@ -4,8 +4,8 @@
 #include <limits>
 #include <vector>
 
-#include "engine/services.h"
 #include "engine/scene/game_object.h"
+#include "engine/services.h"
 
 namespace engine {
 

@@ -8,9 +8,9 @@
 
 #include "engine/byte_reader.h"
 #include "engine/console.h"
-#include "engine/services.h"
 #include "engine/player.h"
 #include "engine/scene/asset.h"
+#include "engine/services.h"
 
 namespace engine {
 

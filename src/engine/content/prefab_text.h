@@ -5,8 +5,8 @@
 //     "RectTransform": {"sizeDelta": [300, 200]},
 //     "RawImage": {"texture": "ui/frame"},
 //     "children": [
-//       {"name": "title", "layer": "UI", "Label": {"text": "Hello", "color": "#ff8000"}},
-//       {"name": "close", "active": false, "Button": {"target": "../title"}}  // comments are welcome
+//       {"name": "title", "layer": "UI", "Text": {"text": "Hello", "color": "#ff8000"}},
+//       {"name": "close", "active": false, "Button": {"targetGraphic": "../title"}}  // comments are welcome
 //     ]
 //   }
 //

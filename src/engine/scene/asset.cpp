@@ -4,8 +4,8 @@
 #include <unordered_map>
 
 #include "engine/content/asset_bundle.h"
-#include "engine/services.h"
 #include "engine/player.h"
+#include "engine/services.h"
 
 namespace engine {
 

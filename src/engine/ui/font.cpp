@@ -11,8 +11,8 @@
 
 #include "engine/console.h"
 #include "engine/file_io.h"
-#include "engine/services.h"
 #include "engine/scene/game_object.h"
+#include "engine/services.h"
 
 namespace engine {
 
@@ -200,7 +200,8 @@ Font& Font::Default() {
   Fonts& fonts = Fonts::Instance();
   if (fonts.standard) return *fonts.standard;
   std::string bytes = ReadDeviceFont({"truetype/dejavu/DejaVuSans.ttf", "dejavu/DejaVuSans.ttf", "TTF/DejaVuSans.ttf"});
-  if (bytes.empty()) Console::Warning("this device has no font: texts that name none have no glyphs");
+  if (bytes.empty())
+    Console::Warning("the font DejaVu Sans isn't installed, so texts without a font of their own are invisible");
   fonts.standard = &Assets::Create<Font>("DejaVu Sans", std::move(bytes));
   return *fonts.standard;
 }

@@ -5,8 +5,8 @@
 
 #include "engine/graphics/mesh.h"
 #include "engine/graphics/texture.h"
-#include "engine/services.h"
 #include "engine/scene/game_object.h"
+#include "engine/services.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/layout.h"
 #include "engine/ui/mask.h"

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "engine/services.h"
 #include "engine/scene/game_object.h"
+#include "engine/services.h"
 #include "engine/ui/rect_transform.h"
 
 namespace engine {

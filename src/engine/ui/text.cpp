@@ -1,7 +1,7 @@
 #include "engine/ui/text.h"
 
-#include "engine/services.h"
 #include "engine/scene/game_object.h"
+#include "engine/services.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/ui_updates.h"
 

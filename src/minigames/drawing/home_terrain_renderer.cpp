@@ -43,7 +43,7 @@ void HomeTerrainRenderer::SetTile(int32_t gx, int32_t gy, int32_t type, bool fli
 }
 
 void HomeTerrainRenderer::SetTileByWorldPos(int32_t gx, int32_t gy, float wx, float wy, int32_t type, bool flip) {
-  if (!_mesh) throw std::runtime_error("BuildMesh comes before the first tile");
+  if (!_mesh) throw std::runtime_error("call BuildMesh before the first tile is set");
   if (type >= 0 && size_t(type) >= tileUVs.size())
     throw std::out_of_range("no tile " + std::to_string(type) + " among " + std::to_string(tileUVs.size()));
 

@@ -75,7 +75,7 @@ void Box2DBodyChain::CreateChain(physics::World& world) {
   for (std::int32_t i = 0; i < segmentCount; ++i) {
     def.Position = joint + half;
     const Segment segment = world.CreateBody(def);
-    if (!segment) throw physics::InvalidOperationError("the world takes no chain while it steps");
+    if (!segment) throw physics::InvalidOperationError("a chain can't be created during a step of the world");
     segment->CreateFixture(fixture);
     if (!bodies.empty()) {
       physics::RevoluteJointDef link;

@@ -13,7 +13,7 @@ static void Ask(const char* method, const engine::Callback<void(std::string answ
   try {
     use(NativeProxy::CommonCallNative(method, ""));
   } catch (const std::exception& error) {
-    core::BaseLogger::Warning("{0} has no good answer ({1})", method, error.what());
+    core::BaseLogger::Warning("{0} has returned an invalid result ({1})", method, error.what());
   }
 }
 

@@ -39,7 +39,7 @@ void NativeProxy::NCallNetworkChange(std::string_view type) {
   try {
     DeviceInfo::SetNetWorkType(ParseNumber(type));
   } catch (const std::exception& error) {
-    core::BaseLogger::Warning("The network's kind can't be read ({0})", error.what());
+    core::BaseLogger::Warning("The network type is invalid ({0})", error.what());
   }
 }
 

@@ -89,7 +89,7 @@ JsonNode JsonNode::Parse(std::string_view json) {
   constexpr unsigned flags = rapidjson::kParseNumbersAsStringsFlag | rapidjson::kParseIterativeFlag;
   if (const auto result = reader.Parse<flags>(stream, builder); !result)
     throw std::runtime_error(
-        core::Format("no JSON: {0} ({1})", rapidjson::GetParseError_En(result.Code()), result.Offset()));
+        core::Format("invalid JSON: {0} ({1})", rapidjson::GetParseError_En(result.Code()), result.Offset()));
   return std::move(builder.root);
 }
 

@@ -6,8 +6,8 @@
 //   QVSDK::invoke("getBindInfo", &param, [](int32_t code, Text msg, Text data) { ... });
 #pragma once
 
-#include "engine/services.h"
 #include "engine/scene/component.h"
+#include "engine/services.h"
 #include "platform_sdk/sdk/qv_invoker.h"
 
 namespace platform_sdk {

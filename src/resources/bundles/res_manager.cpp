@@ -2,8 +2,8 @@
 
 #include "core/files/path_utils.h"
 #include "core/game_logger.h"
-#include "engine/services.h"
 #include "engine/player.h"
+#include "engine/services.h"
 #include "resources/bundles/queued/do_task_dispatcher.h"
 #include "resources/bundles/res_depender.h"
 #include "resources/bundles/res_load.h"

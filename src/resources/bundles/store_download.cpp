@@ -41,7 +41,7 @@ engine::HttpOptions StoreDownload::OptionsOf(const std::string& path, const std:
 engine::Routine StoreDownload::Fetch(std::string path, std::string md5, int32_t svn, bool& isThere) {
   isThere = false;
   if (!engine::IsSafeRelativePath(path)) {
-    core::GameLogger::Error("{0} would leave the persistent store", path);
+    core::GameLogger::Error("{0} is outside the persistent folder", path);
     co_await engine::NextFrame{};
     co_return;
   }

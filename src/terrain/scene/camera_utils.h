@@ -5,8 +5,8 @@
 #include <memory>
 
 #include "engine/graphics/camera.h"
-#include "engine/services.h"
 #include "engine/scene/game_object.h"
+#include "engine/services.h"
 #include "render/frame/mini_additional_camera_data.h"
 
 namespace terrain {

@@ -9,8 +9,8 @@
 #include <string>
 #include <vector>
 
-#include "engine/services.h"
 #include "engine/scene/game_object.h"
+#include "engine/services.h"
 #include "engine/ui/ui_image.h"
 #include "resources/pictures/uni_bg_loader.h"
 

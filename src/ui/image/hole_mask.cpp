@@ -6,8 +6,8 @@
 #include "core/format.h"
 #include "engine/console.h"
 #include "engine/host/input.h"
-#include "engine/services.h"
 #include "engine/scene/game_object.h"
+#include "engine/services.h"
 #include "engine/ui/rect_transform.h"
 
 namespace ui {

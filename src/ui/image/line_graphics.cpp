@@ -5,8 +5,8 @@
 #include <string_view>
 
 #include "core/scene/shader_utils.h"
-#include "engine/services.h"
 #include "engine/scene/game_object.h"
+#include "engine/services.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/rect_transform.h"
 #include "engine/ui/ui_updates.h"

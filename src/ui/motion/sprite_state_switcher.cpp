@@ -71,7 +71,8 @@ void SpriteStateSwitcher::Show(float progress, bool comesIn) {
   _color.Show(*_shown, color);
   Transform& transform = _shown->GetTransform();
   _size.Show(transform, _size.Rest(transform) * (is(TransitionType::ScaleInOut) ? share : 1));
-  _slide = transitionType == TransitionType::SlideUpDown ? slideOffset * (comesIn ? progress - 1 : progress) : Vector3();
+  _slide =
+      transitionType == TransitionType::SlideUpDown ? slideOffset * (comesIn ? progress - 1 : progress) : Vector3();
 }
 
 void SpriteStateSwitcher::OnLateFrame() {

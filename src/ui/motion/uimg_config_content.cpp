@@ -44,7 +44,8 @@ void UIMGConfigContent::SyncTargetsDict() {
   _targetsDict.clear();
   for (const configTarget& target : targetTranList)
     if (!_targetsDict.emplace(target.configIndex, target.targetObjs).second)
-      return Console::Error(Format("UIMGConfigContent: step {0} of {1} has targets twice", target.configIndex, Name()));
+      return Console::Error(
+          Format("UIMGConfigContent: {1} has two lists of targets for step {0}", target.configIndex, Name()));
 }
 
 Routine UIMGConfigContent::PlayLater(int index, float delay) {

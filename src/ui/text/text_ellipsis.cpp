@@ -71,7 +71,7 @@ TextEllipsis::Tags TextEllipsis::FindTags(const std::string& text) const {
     const auto start = size_t(matcher.start64(status)), end = size_t(matcher.end64(status));
     if (end > start) tags.emplace_back(start, text.substr(start, end - start));
   }
-  if (U_FAILURE(status)) Console::Warning(Name() + ": can't look for tags: " + u_errorName(status));
+  if (U_FAILURE(status)) Console::Warning(Name() + ": the search for tags has failed: " + u_errorName(status));
   return tags;
 }
 

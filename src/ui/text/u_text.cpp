@@ -5,8 +5,8 @@
 #include <utility>
 
 #include "engine/graphics/material.h"
-#include "engine/services.h"
 #include "engine/scene/game_object.h"
+#include "engine/services.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/rect_transform.h"
 

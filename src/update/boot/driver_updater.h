@@ -3,8 +3,8 @@
 
 #include <string>
 
-#include "engine/services.h"
 #include "engine/scene/routine.h"
+#include "engine/services.h"
 #include "update/transfers/log_respond_data.h"
 
 namespace update {

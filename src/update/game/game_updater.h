@@ -6,8 +6,8 @@
 #include <string_view>
 
 #include "engine/callback.h"
-#include "engine/services.h"
 #include "engine/scene/routine.h"
+#include "engine/services.h"
 #include "update/transfers/log_respond_data.h"
 #include "update/transfers/sw_download_file.h"
 

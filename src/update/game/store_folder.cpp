@@ -32,7 +32,8 @@ void StoreFolder::File::Write(std::string_view bytes) const {
 }
 
 StoreFolder::File StoreFolder::Open(std::string_view& path) const {
-  if (!engine::IsSafeRelativePath(path)) throw std::runtime_error("leaves its folder: " + std::string(path));
+  if (!engine::IsSafeRelativePath(path))
+    throw std::runtime_error("the path leads out of its folder: " + std::string(path));
   constexpr int folderFlags = O_RDONLY | O_DIRECTORY | O_CLOEXEC;
   int folder = ::open(_root.c_str(), folderFlags);
   Check(folder >= 0, _root);

@@ -72,7 +72,7 @@ bool PackageExtraction::Extract(const GameResVerEntry& entry, const std::stop_to
       isThere = _archive.Read(entry.filePath, [&](std::string_view piece) {
         if (stop.stop_requested()) throw std::runtime_error("stopped");
         size += int64_t(piece.size());
-        if (size > entry.byteSize) throw std::runtime_error("longer than the list says");
+        if (size > entry.byteSize) throw std::runtime_error("the file is larger than its listed size");
         file.Write(piece);
         digest.Add(piece);
       });

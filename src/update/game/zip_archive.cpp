@@ -36,7 +36,7 @@ std::optional<std::string> ZipArchiveExtensions::GetEntryStrContent(const ZipArc
                                                                     const std::string& entryName) {
   std::string text;
   const bool isThere = zip.Read(entryName, [&](std::string_view piece) {
-    if (text.size() + piece.size() > MaxTextSize) throw std::runtime_error("too long for a text");
+    if (text.size() + piece.size() > MaxTextSize) throw std::runtime_error("the text is too long");
     text += piece;
   });
   if (!isThere) return std::nullopt;

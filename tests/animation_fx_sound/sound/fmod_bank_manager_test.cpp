@@ -68,7 +68,7 @@ TEST_F(Banks, AreTriedAgainAfterAFailure) {
   Load("none");
   Load("../../none");
   EXPECT_TRUE(game.console.Has("[FMOD] LoadBank. not have FMOD/none.bank res."));
-  EXPECT_TRUE(game.console.Has("FMOD/../../none.bank would leave the persistent store"));
+  EXPECT_TRUE(game.console.Has("FMOD/../../none.bank is outside the persistent folder"));
   EXPECT_EQ(heard, "abcd");
 }
 

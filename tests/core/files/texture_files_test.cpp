@@ -42,7 +42,7 @@ TEST_F(TextureFiles, RefuseWhatTheyMustNotDo) {
   EXPECT_EQ(path, FileUtils_ex::cachePath() + "/shots/a.gif");
   EXPECT_FALSE(FileUtils_ex::SaveTexture(texture, "../..", "a.png", 2, path));
   EXPECT_FALSE(std::filesystem::exists(game.player.options.persistentPath / "../a.png"));
-  EXPECT_TRUE(game.console.Has("cache folder only"));
+  EXPECT_TRUE(game.console.Has("in the cache folder"));
   texture.readable = false;
   EXPECT_FALSE(FileUtils_ex::SaveImage(texture, "shots", "b.png", 2, path));
   Texture* none = &texture;

@@ -84,7 +84,7 @@ TEST(ScriptHost, ClosedByAScriptEndsAfterTheOutermostCall) {
   ScriptedGame game;
   EXPECT_EQ(game.Eval("LuaScriptMgr.DebugLuaType, (function() LuaScriptMgr.Instance:Close() return 'still running' end)(), "
                       "pcall(LuaScriptMgr.Instance.Start, LuaScriptMgr.Instance)"),
-            "0 still running false [string \"chunk\"]:1: the scripts can't start anew before the running one has returned");
+            "0 still running false [string \"chunk\"]:1: the scripts can't be restarted while a script is running");
 }
 
 TEST(ScriptHost, CollectsAtMostEveryFiveSecondsUnlessForced) {

@@ -1,5 +1,5 @@
-#include "engine/graphics/sprite.h"
 #include "engine/content/prefab_text.h"
+#include "engine/graphics/sprite.h"
 
 #include "engine/content/asset_bundle.h"
 #include "engine/layers.h"
@@ -145,5 +145,5 @@ TEST_F(PrefabTexts, MistakesTellTheirLine) {
   for (const auto& [text, error] : cases) EXPECT_EQ(ErrorOf(text), error) << text;
   std::string deep = "{}";
   for (int i = 0; i < 1000; ++i) deep = "{\"children\": [" + deep + "]}";
-  EXPECT_EQ(ErrorOf(deep), "1: this is too deep");
+  EXPECT_EQ(ErrorOf(deep), "1: there are too many nested objects");
 }

@@ -3,8 +3,8 @@
 #include "engine/ui/mask.h"
 #include "engine/ui/outline.h"
 #include "engine/ui/raw_image.h"
-#include "engine/ui/text.h"
 #include "engine/ui/screen_picture.h"
+#include "engine/ui/text.h"
 #include "support/picture_game.h"
 
 using namespace engine;

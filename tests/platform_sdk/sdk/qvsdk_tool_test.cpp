@@ -62,7 +62,7 @@ TEST_F(QVSDKToolTest, NumbersPayments) {
   AnswerWith("pay", {-2, "no", R"({"a":1})"});
   EXPECT_EQ(Heard("hear(sdk:Pay('{}', hear)) hear(sdk:Pay('', nil))"),
             R"(2 3 {"id":2, "code":-2, "msg": "no", "args": {"a":"1"}})");
-  EXPECT_NE(game.Eval("sdk:Pay('{price', hear)").find("no JSON"), std::string::npos);
+  EXPECT_NE(game.Eval("sdk:Pay('{price', hear)").find("invalid JSON"), std::string::npos);
   EXPECT_EQ(Heard("hear(sdk:Pay('{}', hear))").substr(0, 9), "4 {\"id\":4");
 }
 

@@ -177,7 +177,7 @@ TEST(MapStudio, ReportsWhatFailsAndStartsOnlyAtTheOrigin) {
   MapStudio::StartGeneration(&game.root, {}, false, 1);
   GameObject::DestroyNow(&game.root);
   for (int i = 0; i < 2; ++i) MapStudio::UpdateGeneration();
-  EXPECT_EQ(game.console.Count("UpdateGeneration failed - the scene root of the bake is gone"), 2);
+  EXPECT_EQ(game.console.Count("UpdateGeneration failed - the scene root was destroyed during the bake"), 2);
   EXPECT_EQ(game.Eval("failures"), "2");
   EXPECT_EQ(MapStudio::GetGenerationProgress(), 0);
 }

@@ -332,7 +332,7 @@ TEST_F(Contents, ForgetWaitingStepsWhenPlayedAgainOrSwitchedOffButNotWhenStopped
 TEST_F(Contents, NameTheStepsThatCantPlay) {
   content->targetTranList = {{1, {}}, {1, {{"icon", icon}}}, {0, {{"icon", icon}}}};
   content->SyncTargetsDict();
-  EXPECT_TRUE(game.console.Has("step 1 of panel(Clone) has targets twice"));
+  EXPECT_TRUE(game.console.Has("panel(Clone) has two lists of targets for step 1"));
   content->Play();
   EXPECT_TRUE(game.console.Has("UIMGConfigContent => Play(), index: 0 no in targetDict"));
   content->m_configs[0] = nullptr;

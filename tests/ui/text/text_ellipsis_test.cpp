@@ -43,7 +43,7 @@ TEST(TextEllipsis, CutsWhatDoesntFitAndKeepsItsTags) {
 TEST(TextEllipsis, GivesUpOnPatternsThatTakeForeverOrAreNone) {
   EllipsisGame game;
   game.Fit(std::string(3000, '<'));
-  EXPECT_TRUE(game.console.Has("can't look for tags"));
+  EXPECT_TRUE(game.console.Has("the search for tags has failed"));
   game.text.Owner().GetComponent<ui::TextEllipsis>()->htmlPattern = "(";
   EXPECT_EQ(game.Fit("<b>x</b>"), "<b>x</b>");
 }

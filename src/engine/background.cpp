@@ -4,10 +4,15 @@
 #include <system_error>
 #include <thread>
 
+#include <openssl/crypto.h>
+
 #include "engine/console.h"
 #include "engine/player.h"
 
 namespace engine {
+
+// Threads may still compute digests while the program exits. So OpenSSL must not free its memory then.
+[[maybe_unused]] static const int keepsOpenSslMemory = OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT, nullptr);
 
 void Mailbox::Post(std::function<void()> call) {
   std::lock_guard lock(_lock);

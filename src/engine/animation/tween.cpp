@@ -1,10 +1,12 @@
 #include "engine/animation/tween.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 
 #include "engine/console.h"
 #include "engine/player.h"
+#include "engine/scene/game_object.h"
 
 namespace engine {
 
@@ -124,6 +126,13 @@ TweenPtr Tweens::Rotate(Transform& node, Space space, Vector3 endAngles, float d
 void Tweens::Kill(const Object& target) {
   for (size_t i = 0, count = _tweens.size(); i < count; ++i)
     if (const TweenPtr tween = _tweens[i]; tween->_target.Target() == &target) tween->Kill();
+}
+
+bool Tweens::HasTarget(const GameObject& object) const {
+  return std::ranges::any_of(_tweens, [&](const TweenPtr& tween) {
+    const Object* const target = tween->_active ? tween->_target.Target() : nullptr;
+    return target && std::ranges::any_of(object.Components(), [&](const auto& own) { return own.get() == target; });
+  });
 }
 
 void Tweens::Advance(double now) {

@@ -43,6 +43,8 @@ void InputField::End(KeyboardStatus status) {
 }
 
 void InputField::OnFrame() {
+  // `ActivateInputField` can't select the field if it is called while another field loses the selection.
+  if (_isEditing) Select();
   if (!_isEditing) return;
   if (_keyboard->text != _text) SetText(_keyboard->text);
   if (_isEditing && _keyboard->status != KeyboardStatus::Visible) End(_keyboard->status);

@@ -18,6 +18,7 @@ class LayoutSource {
   virtual void CalculateLayoutInput(Axis /*axis*/) {}
   virtual float MinSize(Axis /*axis*/) const { return -1; }
   virtual float PreferredSize(Axis /*axis*/) const { return -1; }
+  // The share of the remaining space that the object gets in a row or column, relative to the other objects there.
   virtual float FlexibleSize(Axis /*axis*/) const { return -1; }
   virtual int LayoutPriority() const { return 0; }
 };
@@ -127,6 +128,8 @@ class LinearLayoutGroup : public LayoutGroup {
   bool Controls(Axis axis) const { return axis == Axis::Horizontal ? childControlWidth : childControlHeight; }
   bool Expands(Axis axis) const { return axis == Axis::Horizontal ? childForceExpandWidth : childForceExpandHeight; }
   Sizes Measure(const RectTransform& child, Axis axis) const;
+  // The child's share of the remaining space, relative to the other children. 0 if it gets nothing.
+  float Flexibility(const RectTransform& child, Axis axis) const;
   const Axis _along;
 };
 

@@ -120,6 +120,7 @@ void Selectable::Show(bool atOnce) {
     return [=](float rate) { element->tint = Lerp(start, end, rate); };
   });
   _fade->ease = 1;
+  _fade->runsInPauses = true;  // otherwise the buttons of a pause menu wouldn't react
 }
 
 void Button::OnPointerClick(PointerEventData& event) {

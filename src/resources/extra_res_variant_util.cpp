@@ -30,7 +30,8 @@ std::string ExtraResVariantUtil::GetVariantFilePathOrUrl(const std::string& path
 }
 
 bool ExtraResVariantUtil::LocalResExist(const std::string& path) {
-  return GameVersionMgr::Instance().IsLocalResExist(GetVariantResPath(path));
+  const auto* local = GameVersionMgr::Instance().GetLocalResVerEntry(GetVariantResPath(path));
+  return local && !local->version.empty();  // damaged files have no version
 }
 bool ExtraResVariantUtil::ServerResExist(const std::string& path) {
   return GameVersionMgr::Instance().IsServerResExist(GetVariantResPath(path));

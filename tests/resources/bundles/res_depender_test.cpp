@@ -43,7 +43,7 @@ TEST_F(ResourceTables, ProvideVariantsAndDependencies) {
   EXPECT_EQ(depender.GetResDepList("ui/login.ab"), depender.GetResDepList("ui/login"));
   EXPECT_EQ(depender.GetResDepList("fx/shared"), nullptr);
 
-  // The path; whether other bundles need it, first according to `game::ResDepender`, then to the table itself.
+  // The path, whether `game::ResDepender` says that other bundles need it, and whether the table itself says so.
   const std::tuple<const char*, bool, bool> cases[] = {
       {"fx/shared", true, true},      {"fx/shared.ab", true, false}, {"ui/font.ab", true, true}, {"ui/font", true, false},
       {"ui/sprites.hd", true, false}, {"ui/login.ab", false, false}, {"Shader/ShaderList", true, false},

@@ -11,6 +11,11 @@ void PointerBridge::Tell(const PointerDelegate& delegate, PointerEventData& even
   Console::Guard([&] { delegate(&Owner(), &eventData); });
 }
 
+bool PointerBridge::IsAboutToBeClicked(const PointerEventData& eventData) const {
+  GameObject* const under = eventData.pointerCurrentRaycast.gameObject.Get();
+  return eventData.pointerClick == &Owner() && EventSystem::GetEventHandler<PointerClickHandler>(under) == &Owner();
+}
+
 UGUIClickHandler* UGUIClickHandler::Get(GameObject* go) {
   MakeTouchable<Text, UiImage, RawImage>(go);
   return GetOrAdd<UGUIClickHandler>(go);

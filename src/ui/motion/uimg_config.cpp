@@ -47,6 +47,11 @@ TweenList UIMGConfigColorChg::PlayColorGradient(int forward, Transform* target) 
   return {tween};
 }
 
+void UIMGConfigColorChg::ShowStart(const Targets& targets) {
+  UiImage* const image = First<UiImage>(targets);
+  if (image && delay <= 0) image->SetColor(m_ColorGradient.Evaluate(0));
+}
+
 TweenList UIMGConfigChgSprite::Play(const Targets& targets) {
   if (UiImage* image = First<UiImage>(targets)) image->SetSprite(targetSprite.Get());
   return {};

@@ -45,10 +45,12 @@ TEST(UGUIHelper, UpdatesAllEnabledGraphics) {
   EXPECT_TRUE(game.console.Has("[EXCEPT]: "));
   EXPECT_TRUE(game.console.Has("out of sparks"));
 
-  second.onUpdate = nullptr;
+  second.onUpdate = [&] { second.SetEnabled(false); };
+  helper.ExcuteUpdate();
+  EXPECT_EQ(first.steps, "fulu") << "the graphic after a disabled one waits for the next update";
   engine::GameObject::DestroyNow(&first.Owner());
   helper.ExcuteUpdate();
-  EXPECT_EQ(third->steps, "uu");
+  EXPECT_EQ(third->steps, "uuu");
 }
 
 }  // namespace

@@ -13,8 +13,8 @@ struct alignas(64) TreeNode {
   physics::AABB AABB;
   std::int32_t Child1 = 0;
   std::int32_t Child2 = 0;
-  std::int32_t Height = -1; // 0 for a leaf, -1 for a free node
-  std::int32_t Parent = -1; // the next free node while this one is free
+  std::int32_t Height = -1;  // 0 for a leaf, -1 for a free node
+  std::int32_t Parent = -1;  // for a free node: the next free node
   void* UserData = nullptr;
   bool Moved = false;
 

@@ -92,6 +92,7 @@ auto EffectManager::CreateEffect(EffectType effect_tp, const std::string& res_pa
 
   auto effect = std::static_pointer_cast<Effect>(_effectInsPool->PopObject());
   if (!effect) effect = std::make_shared<Effect>();
+  effect->Reset();  // scripts may have changed the effect after it was cleared
   const int32_t id = ++_generateEffectID;
   effect->id = id;
   _dicIdToEffect.emplace(id, effect);

@@ -52,7 +52,7 @@ bool GestureHelper::isGestureDone() {
   _gestureLength = 0;
   _gestureSum = {};
   Vector2 before;
-  for (size_t i = 0; i + 2 < _gestureDetector.size(); ++i) {  // the last segment isn't checked yet
+  for (size_t i = 0; i + 2 < _gestureDetector.size(); ++i) {  // the newest segment is checked later
     const Vector2 way = _gestureDetector[i + 1] - _gestureDetector[i];
     _gestureSum = _gestureSum + way;
     _gestureLength += way.Length();

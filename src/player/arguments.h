@@ -36,10 +36,10 @@ class Arguments {
     }
   }
 
+  // If the option is repeated, the last value counts.
   std::optional<std::string> Get(std::string_view name) const {
-    for (const auto& [option, value] : _options)
-      if (option == name) return value;
-    return std::nullopt;
+    const std::vector<std::string> values = All(name);
+    return values.empty() ? std::nullopt : std::optional(values.back());
   }
   std::vector<std::string> All(std::string_view name) const {
     std::vector<std::string> values;

@@ -127,7 +127,7 @@ void ToLuaModule::LateTick() {
 }
 
 void ToLuaModule::FixedTick() {
-  if (lua::State* state = Scripts()) state->FixedUpdate(engine::Player::Current().clock.fixedDeltaTime);
+  if (lua::State* state = Scripts()) state->FixedUpdate(engine::Player::Current().clock.FixedStepLength());
   if (IsRunning()) ui::UGUIHelper::instance().ExcuteFixedUpdate();
 }
 

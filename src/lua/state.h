@@ -63,10 +63,7 @@ class State {
   void Sweep() { _core->Sweep(); }
 
   int Kilobytes() const { return lua_gc(L(), LUA_GCCOUNT, 0); }
-  void Collect() {
-    Sweep();
-    lua_gc(L(), LUA_GCCOLLECT, 0);
-  }
+  void Collect();
   void TuneCollector(int pause, int stepMultiplier);
   lua_State* L() const { return _core->main; }
 

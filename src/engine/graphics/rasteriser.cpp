@@ -336,6 +336,10 @@ void Rasteriser::Fill(const Point& a, const Point& given, const Point& other) {
     span.colourStep[i] = colour[i].perX;
   }
   span.tint = Pack({float(colourOf(a, 0)), float(colourOf(a, 1)), float(colourOf(a, 2)), float(colourOf(a, 3))});
+  // A page that has faded out changes no pixel, so its picture files needn't be decoded.
+  if (!span.isTinted && span.tint >> 24 == 0 && _state.source == BlendFactor::SrcAlpha &&
+      _state.destination == BlendFactor::OneMinusSrcAlpha)
+    return;
   span.depthStep = depth.perX;
   span.inverseWStep = inverseW.perX;
   span.uStep = u.perX;

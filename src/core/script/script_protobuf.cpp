@@ -99,9 +99,11 @@ class Reader {
     const auto& access = *message.GetReflection();
     for (int i = 0; i < type.field_count(); ++i) {
       const auto& field = *type.field(i);
+      // Scripts get the default value of a missing field, unless it is one of several alternatives.
+      const bool hasDefault = !field.has_presence() || (field.has_default_value() && !field.containing_oneof());
       if (field.is_map()) PushMap(message, field);
       else if (field.is_repeated()) PushList(message, field);
-      else if (!access.HasField(message, &field) && field.has_presence() && !field.has_default_value()) continue;
+      else if (!hasDefault && !access.HasField(message, &field)) continue;
       else PushValue(message, field, -1);
       lua_setfield(L, -2, field.name().c_str());
     }

@@ -9,7 +9,7 @@ namespace engine {
 
 void InputField::SetText(const std::string& text, bool tell) {
   std::u32string characters = DecodeUtf8(text);
-  if (!multiLine) std::erase(characters, U'\n');
+  if (!multiLine) std::erase_if(characters, [](char32_t c) { return c == '\n' || c == '\r'; });
   if (characterLimit > 0 && characters.size() > size_t(characterLimit)) characters.resize(size_t(characterLimit));
   std::string next = EncodeUtf8(characters);
   if (_isEditing) _keyboard->text = next;

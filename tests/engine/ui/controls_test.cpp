@@ -368,7 +368,7 @@ TEST(InputField, ReadsTextFromTheKeyboard) {
   EXPECT_FALSE(field.Keyboard());
   game.Tap({50, 50});
   ASSERT_TRUE(field.IsFocused());
-  field.Keyboard()->text = "\xE4\xBD\xA0" "bcdef\n";
+  field.Keyboard()->text = "\xE4\xBD\xA0\r\n" "bcdef";
   game.Frames(1);
   EXPECT_EQ(text.GetText(), "****");
   EXPECT_FALSE(hint.Enabled());

@@ -94,6 +94,8 @@ TEST_F(ScriptBundles, PackingErrorsNameFileLineAndCause) {
       {"c.proto", "syntax = \"proto3\";\nmessage A { Nothing x = 1; }", "c.proto:2: \"Nothing\" is not defined"},
       {"Main.lua", "", "main"},
       {"ui/bad.lua", "return {\nstart = function( end}", "ui/bad.lua:2: "},
+      {"ui/bad.lua", "\xFF\xFEr", "ui/bad.lua: this text is in UTF-16"},
+      {"levels.txt", "\xFF\xFE" "1", "levels.txt: this text is in UTF-16"},
   };
   Write("main.lua", "");
   for (const auto& [file, text, expected] : cases) {

@@ -229,7 +229,7 @@ TEST(ReleasePublisher, AssignsFilesToContentLevels) {
     return types + list.config.GetValue("dlcMaxVersion").value_or("-") + " " + std::to_string(summary.build);
   };
   EXPECT_EQ(publish(""), "1 1 1 1 - 1");
-  EXPECT_EQ(publish("1 park/\r\n\n2 park/night/\n"), "13 23 13 1 2 2");
+  EXPECT_EQ(publish("1\tpark/\r\n\n2 park/night/\n"), "13 23 13 1 2 2");
   EXPECT_EQ(publish("0 park/"), "3 3 6 1 0 3");
   game.Write("UI/Atlas/Asset/Icon.ab", "all pictures of a folder");
   game.Write("UI/Atlas/Asset/Icons.ab", "another one");

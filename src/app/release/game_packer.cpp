@@ -134,7 +134,7 @@ void PackGame(const fs::path& game, const fs::path& package, const PackOptions& 
   std::vector<fs::path> assets;
   for (const fs::path& folder : {options.screens, game / "assets"})
     if (fs::is_directory(folder)) assets.push_back(folder);
-  if (!assets.empty()) PackContent(assets, package);
+  if (!assets.empty()) PackContent(assets, package, options.picturesAsPixels);
 
   if (fs::exists(game / LevelsFile)) {
     PlainText(engine::ReadFile(game / LevelsFile).value_or(""), LevelsFile);

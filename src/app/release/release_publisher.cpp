@@ -428,6 +428,14 @@ std::optional<std::string> PublishedFile(const std::string& path, const fs::path
   return std::nullopt;
 }
 
+bool NeedsPixels(const fs::path& folder) {
+  return std::ranges::any_of(fs::directory_iterator(folder), [&](const fs::directory_entry& entry) {
+    const ReleaseOptions options{.target = entry.path().filename().string()};
+    const auto picture = PublishedFile(TPHelper::GetTPPath(boot_files::Background), folder, options);
+    return picture && picture->find("\"isFile\":true") == picture->npos;
+  });
+}
+
 bool IsBootContent(std::string_view path) { return IsBootFile(path) || IsShownFirst(path); }
 
 ReleaseSummary PublishRelease(const fs::path& content, const fs::path& folder, const ReleaseOptions& options) {

@@ -184,6 +184,8 @@ TEST_F(GameContent, ErrorsNameFileLineAndCause) {
     std::filesystem::remove(folder.path / file);
   }
   EXPECT_EQ(ErrorOfPacking(), "none");
+  std::filesystem::create_symlink("nowhere", folder.path / "ui/maps");
+  EXPECT_EQ(ErrorOfPacking(), "assets/ui/maps: this link leads nowhere");
 }
 
 }  // namespace

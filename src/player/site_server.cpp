@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <condition_variable>
+#include <fstream>
 #include <mutex>
 #include <set>
 #include <stdexcept>
@@ -77,10 +78,20 @@ struct SiteServer::State {
     received.erase(0, end + 4);
     if (!head.starts_with("GET /")) return false;
     const std::string path = Unescape(head.substr(5, head.find_first_of(" ?\r", 5) - 5));
-    const auto bytes = engine::IsSafeRelativePath(path) ? engine::ReadFile(folder / path) : std::nullopt;
-    const std::string body = bytes.value_or("not found");
-    return Send(client, std::string(bytes ? "HTTP/1.1 200 OK" : "HTTP/1.1 404 Not Found") +
-                            "\r\nContent-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body);
+    std::error_code missing;
+    const auto size = std::filesystem::file_size(folder / path, missing);
+    if (missing || !engine::IsSafeRelativePath(path))
+      return Send(client, "HTTP/1.1 404 Not Found\r\nContent-Length: 9\r\n\r\nnot found");
+    // Send the file in pieces: the game gives up if reading a whole film takes longer than 3 seconds.
+    std::ifstream file(folder / path, std::ios::binary);
+    std::string piece = "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(size) + "\r\n\r\n";
+    while (!piece.empty()) {
+      if (!Send(client, piece)) return false;
+      piece.resize(1 << 18);
+      file.read(piece.data(), std::streamsize(piece.size()));
+      piece.resize(size_t(file.gcount()));
+    }
+    return true;
   }
 
   static std::string Unescape(const std::string& text) {

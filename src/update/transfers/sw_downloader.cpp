@@ -321,6 +321,7 @@ void SWDownloader::OnEnd(bool isGood) {
   // download the whole file.
   const bool hadOldPart = _hasOldPart;
   StartAnew();
+  engine::RenewConnections();
   Add({hadOldPart ? int32_t(Log) : SWDownloadFile::MD5Failed, Format("[SWDownloadFile] MD5 error({0})", _temporary),
        hadOldPart ? "" : info});
 }

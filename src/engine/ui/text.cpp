@@ -85,11 +85,15 @@ Texture* Text::MainTexture() const {
 }
 
 float Text::PreferredSize(Axis axis) const {
-  const float scale = PixelsPerUnit();
-  if (axis == Axis::Horizontal) return TextGenerator::PreferredWidth(_text, GetGenerationSettings({})) / scale;
+  const bool isWidth = axis == Axis::Horizontal;
   const RectTransform* rect = GetRect();
-  const float width = rect ? rect->LocalRect().width : 0;
-  return TextGenerator::PreferredHeight(_text, GetGenerationSettings({width, 0})) / scale;
+  const TextGenerationSettings settings = GetGenerationSettings({isWidth || !rect ? 0 : rect->LocalRect().width, 0});
+  Measured& last = _measured[int(axis)];
+  if (last.text != _text || last.settings != settings) {
+    const auto measure = isWidth ? TextGenerator::PreferredWidth : TextGenerator::PreferredHeight;
+    last = {_text, settings, measure(_text, settings) / settings.scaleFactor};
+  }
+  return last.size;
 }
 
 void Text::UpdateGeometry() {

@@ -87,6 +87,13 @@ class Text : public Graphic, public LayoutSource {
   int _resizeTextMinSize = 10;
   int _resizeTextMaxSize = 40;
   bool _isBuilding = false;
+  // The last result of `PreferredSize` for each axis, because layout groups call it several times for each layout.
+  struct Measured {
+    std::string text;
+    TextGenerationSettings settings;
+    float size = 0;
+  };
+  mutable Measured _measured[2];
 };
 
 }  // namespace engine

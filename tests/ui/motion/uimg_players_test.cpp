@@ -327,9 +327,9 @@ TEST_F(UIMGConfigPlayerTest, PlayOnAwakeRestartsAtTheSamePosition) {
 
 TEST_F(UIMGConfigPlayerTest, PagesPlayOnlyTheStepsOfVisibleObjects) {
   player->playOnAwake = false;
+  screen.SetActive(false);
   GameObject& hidden = GameObject::Instantiate(icon, &screen.GetTransform());
   hidden.SetActive(false);
-  screen.SetActive(false);
   auto& page = screen.AddComponent<UIMGConfigPlayer>();
   page.playOnAwake = true;
   page.RefreshContentListWithChilds();

@@ -201,9 +201,9 @@ State::State(Loader loader) : _core(std::make_shared<Core>()) {
 
   lua_pushcfunction(L, Print);
   lua_setglobal(L, "print");
-  // Hide the module "ffi", because it gives access to raw memory. LuaJIT needs it for numbers such as `1LL`. At the
-  // first of them, LuaJIT would load the module, so that `require` finds it, and could free it too early. So load it
-  // here, and keep it in the registry.
+  // Hide the module "ffi" from `require`, because it gives access to raw memory. LuaJIT itself needs it for numbers
+  // such as `1LL`, and would load it at the first of them. So load it here, before it is hidden, and keep it in the
+  // registry; otherwise it could be freed too early.
   lua_getglobal(L, "require");
   lua_pushliteral(L, "ffi");
   lua_call(L, 1, 1);

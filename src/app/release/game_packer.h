@@ -24,11 +24,11 @@ class PackError : public std::runtime_error {
   using std::runtime_error::runtime_error;
 };
 
-// Whether an editor or another system has stored this file for itself: ".DS_Store", "Thumbs.db", "login.prefab~".
+// Whether an editor or an operating system has created this file for itself: ".DS_Store", "login.prefab~".
 bool IsForeign(std::string_view path);
 
-// Returns a text without its byte order mark, which some editors write. Throws PackError for UTF-16. `file` is for the
-// message.
+// Returns a text without its byte order mark, which some editors write. Throws PackError if the text is in UTF-16. The
+// message begins with `file`.
 std::string PlainText(std::string text, const std::string& file);
 
 struct PackOptions {

@@ -29,7 +29,7 @@ engine::Routine ResDownloadHelper::StartDownload() {
     bool isServerWorking = false;
     auto ask = TryServer(url, isServerWorking);
     co_await std::move(ask);
-    if (uwr) co_return;  // the check has taken at least one frame
+    if (uwr) co_return;  // no need to wait for another frame: the check has taken one
     if (!isServerWorking && Address() == url) update::UMainHelper::SwitchCdn();
     const std::string failed = std::exchange(url, Address());
     const auto& servers = update::DriverConfig::Instance().urlList;

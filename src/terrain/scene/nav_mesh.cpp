@@ -310,7 +310,7 @@ std::vector<Vector3> NavMesh::Straighten(const Place& start, const Place& end, s
   gates.push_back({end.point, end.point});
 
   // From the last corner, a straight line can reach everything between these two sides. Each gate brings them closer
-  // together. If a gate is beyond one of them, the path turns there.
+  // together. If a gate is beyond one of them, this side becomes the next corner.
   struct Side {
     Vector3 at;
     size_t gate;
@@ -352,8 +352,8 @@ std::optional<std::vector<Vector3>> NavMesh::FindPath(Vector3 from, Vector3 to, 
   }
   const auto path = Straighten(*start, *end, way);
 
-  // `FindPolygons` only estimates lengths, so it may choose the longer way around a lake. It rarely does so in both
-  // directions.
+  // Also search from the end to the start. `FindPolygons` only estimates lengths, so it may choose the longer way
+  // around a lake, but rarely in both directions.
   way = FindPolygons(*end, *start, areaMask);
   if (way.back() != start->polygon) return path;
   auto back = Straighten(*end, *start, way);

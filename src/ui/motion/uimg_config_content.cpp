@@ -200,8 +200,7 @@ const Component* UIMGConfigContent::AutomaticPlayer() const {
 }
 
 // If the object is copied while the steps are playing, the copy shows their end. But it gets the original values if the
-// steps swing back, such as for a blinking badge, or if the `UIMGConfigPlayer` is copied, too, because it will play the
-// steps again.
+// steps repeat for ever or swing back, such as for a blinking badge, or if the copy will play the steps itself.
 void UIMGConfigContent::OnCopy(Traces& traces) const {
   const bool swings = std::ranges::any_of(_runningTweens, [](const TweenPtr& tween) {
     return tween->IsActive() && (tween->loops < 0 || (tween->loops > 1 && tween->loopType == LoopType::BackAndForth));

@@ -91,7 +91,7 @@ TextEllipsis::Tags TextEllipsis::FindTags(const std::string& text) const {
 std::string TextEllipsis::RecoverHtmlString(std::string str, const Tags& tags) {
   auto tag = tags.begin();
   for (; tag != tags.end() && tag->first <= str.size(); ++tag) str.insert(tag->first, tag->second);
-  int open = 0;  // tags that begin behind the cut
+  int open = 0;  // tags that were opened behind the cut
   for (; tag != tags.end(); ++tag) {
     if (!tag->second.starts_with("</")) ++open;
     else if (open > 0) --open;

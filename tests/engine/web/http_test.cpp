@@ -181,7 +181,7 @@ TEST_F(Http, OpensNewConnectionsAfterANetworkChange) {
   for (int i = 0; i < 2; ++i) EXPECT_EQ(Finish({.url = server.Url("x"), .responseTimeout = 2.1})->Error(), "");
 }
 
-// Otherwise the player would see error messages for a minute, because many servers have another address there.
+// On another network, a server may have another address. With the old one, requests would fail for a minute.
 TEST_F(Http, ResolvesNamesAgainAfterANetworkChange) {
   server.Put("a", "bytes");
   const auto load = [&] {

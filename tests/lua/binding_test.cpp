@@ -194,8 +194,7 @@ TEST_F(LuaBinding, ErrorsNameTheFunctionAndWrongArgument) {
       {"Game.Shapes.Shape.Kind(Tools.Wrap(''))", "invalid arguments to method: Game.Shapes.Shape.Kind"},
       {"Game.Shapes.Shape.Kind(io.stdout)", "invalid arguments to method: Game.Shapes.Shape.Kind"},
       {"(function() Game.Shapes.Square.New().fixed = 1 end)()", "Game.Shapes.Square.fixed is read-only"},
-      {"(function() Game.Shapes.Square.New().colour = 1 end)()",
-       "Game.Shapes.Square has no member colour; scripts can set sides, size"},
+      {"(function() Game.Shapes.Square.New().colour = 1 end)()", "Game.Shapes.Square has no member colour; scripts can set sides, size"},
       {"Tools.Fail()", "the disk is full"},
       {"require('no.where')", "no script 'no/where'"},
       {"1LL, require('ffi')", "no script 'ffi'"},  // LuaJIT needs the module for 1LL

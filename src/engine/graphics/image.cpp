@@ -1,11 +1,11 @@
 #include "engine/graphics/image.h"
 
-#include <png.h>
-#include <turbojpeg.h>
 #include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <memory>
+#include <png.h>
+#include <turbojpeg.h>
 
 #include "engine/math.h"
 

@@ -83,13 +83,14 @@ Glyph Font::GetGlyph(char32_t character, int pixels, FontStyle style) {
 }
 
 static bool IsBold(FontStyle style) { return style == FontStyle::Bold || style == FontStyle::BoldAndItalic; }
-// Characters without a width, such as those that phones add to emojis. Some fonts show them as boxes. Soft hyphens are
-// visible, and the blank letter of Korean has a width: players use it in their names.
+static bool IsItalic(FontStyle style) { return style == FontStyle::Italic || style == FontStyle::BoldAndItalic; }
+
+// Whether a character has no width, such as those that phones add to emojis. Some fonts show them as boxes. Soft
+// hyphens are visible, and the blank letter of Korean has a width, because players use it in their names.
 static bool IsInvisible(char32_t character) {
   const auto c = UChar32(character);
   return u_hasBinaryProperty(c, UCHAR_DEFAULT_IGNORABLE_CODE_POINT) && c != 0xAD && !u_isalpha(c);
 }
-static bool IsItalic(FontStyle style) { return style == FontStyle::Italic || style == FontStyle::BoldAndItalic; }
 
 float Font::GetAdvance(char32_t character, int pixels, FontStyle style) {
   const auto [found, isNew] = _advances.try_emplace(character, 1.0f);

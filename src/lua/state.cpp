@@ -331,7 +331,7 @@ void State::ExposeClass(const ClassRecord& record) {
     set(metatable, "__index", _makeIndex.Call<Function>(value(table), value(getters), member(getItem)));
   else
     set(metatable, "__index", value(table));
-  if (!record.type->isRecord)
+  if (record.type->fields.empty())
     set(metatable, "__newindex",
         _makeNewIndex.Call<Function>(record.path, value(getters), value(getters + 1), member(setItem)));
   if (length) set(metatable, "__len", _makeLength.Call<Function>(member(length)));

@@ -118,7 +118,7 @@ void PushNew(lua_State* L, const void* key, TypeInfo& line, Box box) {
 }  // namespace
 
 void AdoptMetatable(lua_State* L, TypeInfo& type) {
-  if (!type.isRecord) {
+  if (type.fields.empty()) {
     lua_pushcfunction(L, Collect);
     lua_setfield(L, -2, "__gc");
     lua_pushcfunction(L, Describe);

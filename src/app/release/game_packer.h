@@ -24,8 +24,8 @@ class PackError : public std::runtime_error {
   using std::runtime_error::runtime_error;
 };
 
-// Whether an editor or an operating system has created this file for itself: ".DS_Store", "login.prefab~".
-bool IsForeign(std::string_view path);
+// Whether to leave out this file, because an editor or the operating system has created it: ".DS_Store", "a.prefab~".
+bool IsIgnored(std::string_view path);
 
 // Returns a text without its byte order mark, which some editors write. Throws PackError if the text is in UTF-16. The
 // message begins with `file`.

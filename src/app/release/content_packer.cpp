@@ -309,7 +309,7 @@ void PackContent(const std::vector<fs::path>& folders, const fs::path& package, 
       if (IsIgnored(file) || file == SoundFolder) entry.disable_recursion_pending();
       else if (entry->is_regular_file())
         own[IsVideo(file) ? file : file.substr(0, file.find('.', name))][file] = folder;
-      else if (!entry->exists())  // perhaps a link to a disk that isn't there now
+      else if (!entry->exists())  // perhaps a link to a disk that isn't connected
         throw PackError("assets/" + file + ": this link leads nowhere");
     }
     for (auto& [bundle, files] : own) bundles[bundle] = std::move(files);

@@ -108,8 +108,8 @@ struct ComponentType {
   static void Name(ComponentType& type, std::string name);
 };
 
-// Where the T is in the components of each class, in bytes from the component's address. Use `ComponentType::index` as
-// the index.
+// The offset of the base class T in each component class, in bytes from the start of the component. Use
+// `ComponentType::index` as the index.
 template <class T>
 inline std::vector<int> castOffsets;
 

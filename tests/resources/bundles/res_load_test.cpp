@@ -235,7 +235,9 @@ TEST_F(BundleLoads, UseDamagedFilesIfTheDownloadFails) {
   game.Lists().InitLocalVersion("#version,1,0,0\npark.ab," + core::MD5Hash::Get(old) + ",1,6,13\n");
   game.Write(game.StoragePath("park.ab"), old);
   game.Offer("park.ab", fresh, 13);
-  game.server.Fail(game.OnServer("park.ab"), 3, 503);
+  game.server.Fail(game.OnServer("park.ab"), 6, 503);
+  EXPECT_EQ(game.LoadText("park.ab"), "none");
+  game.Lists().ForgetOutdated({{"park.ab", core::MD5Hash::Get(fresh), 0, 0}});  // an update of this file has begun
   EXPECT_EQ(game.LoadText("park.ab"), "none");
 }
 

@@ -24,6 +24,7 @@
 #include "engine/host/input.h"
 #include "engine/player.h"
 #include "engine/ui/event_system.h"
+#include "engine/web/http.h"
 #include "net/apm_system.h"
 #include "net/apm_system_helper.h"
 #include "net/socket_client.h"
@@ -380,6 +381,7 @@ Routine UMain::LoadAndParseRemoteKernelData(engine::Callback<void()> callBack) {
                                                              std::nullopt, finished);
     if (download) co_await std::move(*download);
     if (isLoaded) break;
+    engine::RenewConnections();  // the response may have been the login page of a Wi-Fi network
     if (UMainHelper::SwitchCdn() == 0) {
       isUseBackUp = true;
     } else {

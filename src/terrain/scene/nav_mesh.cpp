@@ -324,16 +324,19 @@ std::vector<Vector3> NavMesh::Straighten(const Place& start, const Place& end, s
       const auto outward = [&](Vector3 line) {
         return dtTriArea2D(&corner.x, &line.x, &next.x) * (side ? 1.0f : -1.0f);
       };
-      if (outward(sides[side].at) > 0) continue;
-      const float rounding = 0.0001f * (other.at - corner).Length() * (next - corner).Length();
-      if (sides[side].at == corner || outward(other.at) >= -rounding) {
-        sides[side] = {next, i};
-        continue;
+      // Don't compare a side that stays at the same point. If the path begins on a gate, both sides are on one line, so
+      // a rounding error could put this point beyond the other side.
+      if (const Vector3 last = sides[side].at; last != next && last != corner) {
+        if (outward(last) > 0) continue;
+        const float rounding = 0.0001f * (other.at - corner).Length() * (next - corner).Length();
+        if (outward(other.at) < -rounding) {
+          path.push_back(other.at);
+          sides = {other, other};
+          i = other.gate;
+          break;
+        }
       }
-      path.push_back(other.at);
-      sides = {other, other};
-      i = other.gate;
-      break;
+      sides[side] = {next, i};
     }
   if (path.back() != end.point) path.push_back(end.point);
   return path;

@@ -94,6 +94,18 @@ TEST(PathFinder, GoesStraightToADoorInTheSameWall) {
   EXPECT_EQ(Path(finder, {1.5f, 0, 2}, {1.5f, 0, 4.5f}), (std::vector<Vector3>{{1, 0, 3}, {1, 0, 4}, {1.5f, 0, 4.5f}}));
 }
 
+TEST(PathFinder, GoesStraightIfItStartsBetweenPolygons) {
+  GameFixture game;
+  NavMeshData data;  // three triangles around a common corner, where coordinates are rounded to 0.0001
+  PathFinderHelper finder;
+  finder.SetNavMeshData(MakeRooms(data, {{{2000.2f, 2001.8f}, {2001.8f, 1999.8f}, {2001.5f, 2002.2f}},
+                                         {{2000.2f, 2001.8f}, {2001.5f, 2002.2f}, {2002.1f, 2003.9f}},
+                                         {{2000.2f, 2001.8f}, {2002.1f, 2003.9f}, {2000.4f, 2004.1f}}}));
+  const Vector3 end{2001.2f, 0, 2003.8f};
+  for (int i = 1; i < 20; ++i)
+    EXPECT_EQ(Path(finder, {2000.2f + 0.065f * float(i), 0, 2001.8f + 0.02f * float(i)}, end), std::vector{end}) << i;
+}
+
 TEST(PathFinder, ChoosesTheShorterWayAroundALake) {
   GameFixture game;
   NavMeshData data;

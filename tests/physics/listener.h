@@ -1,6 +1,7 @@
 // A contact listener that records its calls. Tests can run their own code inside the contact callbacks.
 #pragma once
 
+#include <algorithm>
 #include <functional>
 #include <string>
 

@@ -75,7 +75,7 @@ void CheckKey(const fs::path& site, const app::ReleaseOptions& release, const st
     std::cerr << "--key is missing: the last release was scrambled, but everybody can read the scripts of this one\n";
   else if (key && !wasScrambled)
     std::cerr << "the last release wasn't scrambled: players without this --key can't start any more\n";
-  else if (key && !lua::State::FindSyntaxError(key->Apply(script->Bytes()), "").empty())
+  else if (key && !lua::State::FindSyntaxError(key->Unscramble(script->Bytes()), "").empty())
     throw std::runtime_error("the last release has another --key" + Remedy);
 }
 

@@ -77,6 +77,17 @@ TEST_F(GameContent, EveryFileLoadsByPath) {
   EXPECT_EQ(ok, list[0]);
 }
 
+// Scripts of released games may load texts by their former name.
+TEST_F(GameContent, TextsOfOldSitesAlsoKeepTheirFormerName) {
+  Write("data.min.json", "{}");
+  Write("words.json", "[]");
+  Write("words.de.json", "{}");
+  app::PackContent({folder.path}, game.player.options.packagePath, engine::BundleFormat::Plain);
+  const std::pair<const char*, const char*> texts[] = {
+      {"data", "{}"}, {"data/min", "{}"}, {"words", "[]"}, {"words/de", "{}"}};
+  for (const auto& [name, text] : texts) EXPECT_EQ(dynamic_cast<engine::TextAsset&>(*Load(name)).Bytes(), text) << name;
+}
+
 TEST_F(GameContent, PicturesNamedAfterAPrefabArePackedIntoItsBundle) {
   engine::Image panel(7, 4, {255, 0, 0});
   for (int y = 0; y < 4; ++y) panel.At(0, y) = panel.At(5, y) = {0, 0, 255};

@@ -392,7 +392,9 @@ std::optional<std::vector<Vector3>> NavMesh::FindPath(Vector3 from, Vector3 to, 
   // Also search from the end to the start. `FindPolygons` only estimates lengths, so it may choose the longer way
   // around a lake, but rarely in both directions.
   way = FindPolygons(*end, *start, areaMask);
-  if (way.back() != start->polygon) return path;
+  Vector3 reached = start->point;  // the way back may end in another polygon that touches the start
+  if (way.back() != start->polygon) _query->closestPointOnPoly(way.back(), &start->point.x, &reached.x, nullptr);
+  if (reached != start->point) return path;
   auto back = Straighten(*end, *start, way);
   if (Length(back) >= Length(path)) return path;
   std::ranges::reverse(back);

@@ -50,17 +50,18 @@ void EventController::PushLuaListener(std::string_view name, LuaEventPushInfo ch
 }
 
 void EventController::doPushLuaListener(std::string_view name) {
-  const auto pending = _delayLuaRouter.find(name);
-  if (pending == _delayLuaRouter.end() || pending->second.empty()) return;
+  const auto found = _delayLuaRouter.find(name);
+  if (found == _delayLuaRouter.end()) return;
+  // Also remove the name. Otherwise, a game in which each monster has its own event would need more and more memory.
+  const auto pending = _delayLuaRouter.extract(found);
   auto& live = _luaRouter.try_emplace(std::string(name)).first->second;
   auto changed = live ? std::make_shared<LuaListeners>(*live) : std::make_shared<LuaListeners>();
-  for (LuaEventPushInfo& change : pending->second) {
+  for (LuaEventPushInfo& change : pending.mapped()) {
     const auto equal = std::find(changed->begin(), changed->end(), change);
     if (!change.is_add && !change.call_back) changed->clear();
     else if (!change.is_add && equal != changed->end()) changed->erase(equal);
     else if (change.is_add && equal == changed->end()) changed->push_back(std::move(change));
   }
-  pending->second.clear();
   live = std::move(changed);
   if (live->empty()) _luaRouter.erase(_luaRouter.find(name));
 }

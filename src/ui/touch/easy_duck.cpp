@@ -12,7 +12,7 @@ using engine::TouchPhase;
 using engine::Vector2;
 
 namespace {
-float Now() { return float(engine::Player::Current().clock.UnscaledTime()); }
+double Now() { return engine::Player::Current().clock.UnscaledTime(); }
 }  // namespace
 
 EasyDuck::EasyDuck() {
@@ -120,12 +120,12 @@ void EasyDuck::UpdateFinger(const engine::Touch& touch, int32_t index) {
 }
 
 void EasyDuck::Move(DuckFinger& finger, Vector2 position) {
-  const float now = Now();
+  const double now = Now();
   finger.phase = DuckPhase::Touch;
   finger.deltaPosition = position - finger.nowPosition;
   finger.nowPosition = position;
-  finger.deltaTime = now - finger.nowTime;
-  finger.useTime = now - finger.startTime;
+  finger.deltaTime = float(now - finger.nowTime);
+  finger.useTime = float(now - finger.startTime);
   finger.nowTime = now;
   Tell(finger, &Duck::OnTouch, _onFingerTouch);
 }

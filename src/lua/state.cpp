@@ -83,7 +83,7 @@ local function NewEvent()
   -- those that were removed meanwhile.
   function event:Add(handler, owner)
     if type(handler) ~= "function" then error("a handler must be a function", 2) end
-    local copy = {unpack(handlers)}
+    local copy = table.move(handlers, 1, #handlers, 1, {})
     copy[#copy + 1] = {handler, owner}
     handlers = copy
   end

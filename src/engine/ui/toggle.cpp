@@ -90,7 +90,8 @@ void Toggle::OnEnable() {
 }
 void Toggle::OnFieldsChanged() {
   Selectable::OnFieldsChanged();
-  if (_group != _joined) SetGroup(_group.Get());
+  // The toggles of a prefab don't join their group. Otherwise, the group's references would keep the prefab in memory.
+  if (_group != _joined && !Owner().IsTemplate()) SetGroup(_group.Get());
   ShowMark();
 }
 

@@ -59,8 +59,13 @@ class MiniAdditionalCameraData : public engine::Component {
   VolumeStack& GetOrCreateVolumeStack();
   void DestroyVolumeStack();
 
-  void OnFieldsChanged() override { *_cameras = _storedCameras; }
-  void BeforeFieldsAreRead() const { _storedCameras = *_cameras; }
+  // Prefabs only have the stored list. With references in two lists, `Assets::UnloadUnused` would never free them.
+  void OnFieldsChanged() override {
+    if (!Owner().IsTemplate()) *_cameras = _storedCameras;
+  }
+  void BeforeFieldsAreRead() const {
+    if (!Owner().IsTemplate()) _storedCameras = *_cameras;
+  }
   void OnDestroy() override { DestroyVolumeStack(); }
 
  private:

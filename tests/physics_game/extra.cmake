@@ -29,9 +29,10 @@ list(TRANSFORM LUAJIT_INCLUDE_DIRS PREPEND -I OUTPUT_VARIABLE luajit)
 add_custom_command(
   OUTPUT ${object}
   COMMAND ${CLANG} -std=c++20 -O3 -ffp-contract=off -I${PROJECT_SOURCE_DIR}/src -I${PROJECT_SOURCE_DIR}/tests ${luajit}
-          -include gtest/gtest.h -MD -MT ${object} -MF ${object}.d -c ${unit_file} -o ${object}
+          -include gtest/gtest.h -MD -MQ ${object} -MF ${object}.d -c ${unit_file} -o ${object}
   DEPENDS ${unit_file}
   DEPFILE ${object}.d
+  VERBATIM
   COMMENT "Building the fight of physics_game with ${CLANG}")
 add_executable(test_same_battle ${object})
 set_source_files_properties(${object} PROPERTIES EXTERNAL_OBJECT TRUE GENERATED TRUE)

@@ -443,7 +443,7 @@ TEST_F(GuideExample, StartsASecondPlayerInItsOwnFolder) {
   ASSERT_TRUE(engine::ReplaceFile(framework / "scripts/prepare.sh",
                                   "install_packages() { :; }; configure() { :; }; cmake() { :; }"));
   Launcher("return {start = function() print('hello') end}");
-  const std::string run = "cd " + folder.path.string() + " && framework/run game --frames 1";
+  const std::string run = "cd " + folder.path.string() + " && LC_ALL=C framework/run game --frames 1";
   EXPECT_EQ(Execute(run, "").output, "hello\n");
   EXPECT_TRUE(std::filesystem::exists(framework / "build/play/persistent"));
   EXPECT_EQ(Execute(run, "--data second").output, "hello\n");

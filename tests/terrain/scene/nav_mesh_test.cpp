@@ -223,7 +223,8 @@ TEST(PathFinder, ChecksWalkableGroundExactly) {
   EXPECT_EQ(misses, 0);
   EXPECT_FALSE(finder.IsWalkable({5, 0.223f, 5}, 1e-5f));
   EXPECT_FALSE(finder.IsWalkable({15, 0.123f, 15}, 1e-5f));
-  EXPECT_EQ(finder.GetNearestPos({5, 9, -7}, PathFinderHelper::GroundAreaMask, 30), (Vector3{5, 0.123f, 0}));
+  // At a corner. Along edges, ARM processors get other last digits.
+  EXPECT_EQ(finder.GetNearestPos({-5, 9, -7}, PathFinderHelper::GroundAreaMask, 30), (Vector3{0, 0.123f, 0}));
 }
 
 struct NavMeshScripts : testing::Test {
@@ -257,8 +258,8 @@ TEST_F(NavMeshScripts, GetPathsAsFlatTables) {
   ScriptedGame::Run("nav:Init() nav:LoadNavMeshData('nav/park')");
   ASSERT_TRUE(game.StepUntil([&] { return helper.IsValid(); }));
   EXPECT_EQ(ScriptedGame::Eval("nav:IsWalkable(a), nav:IsWalkable(5, 0.1, 5), nav:GetPath(a, b, nil), "
-                               "nav:GetPos(1, 3, -4)"),
-            "true false 0 true 1 0 0");
+                               "nav:GetPos(-1, 3, -4)"),
+            "true false 0 true 0 0 0");
   EXPECT_EQ(ScriptedGame::Eval("nav:GetPath(a, b, t), table.concat(t, ' '), #nav:GetPath(a, b), "
                                "nav:GetPath(a, b)[2].x"),
             "2 10 0 10 15 0 5 old 2 15");

@@ -89,6 +89,7 @@ TEST_F(FileDownloads, ResumeInterruptedDownloads) {
     if (range) {
       EXPECT_EQ(requests[before].Header("Range"), range);
     }
+    EXPECT_EQ(game.console.Has("Verify failed"), left.starts_with('x')) << "only a wrong part is worth a warning";
   }
 }
 

@@ -267,7 +267,6 @@ TEST(Boot, OpensNewConnectionsAfterAPause) {
   };
   EXPECT_EQ(load(), "");
   game.server.DropConnections();
-  std::this_thread::sleep_for(std::chrono::milliseconds(1100));
   run.player.Pause(true);
   run.player.Pause(false);
   EXPECT_EQ(load(), "");

@@ -369,8 +369,10 @@ TEST_F(UIMGConfigPlayerTest, CopiesOfPulsingObjectsAreVisibleInNormalSize) {
        {std::tuple(-1, false, false), {4, true, false}, {4, false, true}}) {
     pulse.GetTweenData(TweenType::Scale)->loopTimes = loops;
     move.oriStart = startsAtIcon;
+    move.isLocal = !startsAtIcon;
     move.relativeMove = move.toTheEnd = isRelative;
-    move.endValue = {isRelative ? 50.0f : 100.0f, 0, 0};  // relative distances are in world coordinates
+    const bool isInWorld = startsAtIcon || isRelative;  // relative distances are always in world coordinates
+    move.endValue = {isInWorld ? 50.0f : 100.0f, 0, 0};
     player->Play();
     After(0.5f);
     EXPECT_LT(icon.GetTransform().localScale.x, 1);

@@ -31,7 +31,7 @@ class ScrollRect : public UiComponent,
   // at the top. Its pivot determines whether it is at the left, in the middle or at the right.
   Vector2 NormalizedPosition() const;
   void SetNormalizedPosition(Vector2 share);
-  // Whether a finger that moves in this direction can scroll the content.
+  // Whether the content can scroll along the axis of this movement. Also true if it has reached its end.
   bool CanFollow(Vector2 way) const;
 
   void OnInitializePotentialDrag(PointerEventData&) override {}

@@ -145,12 +145,14 @@ TEST(Toggle, RefilledGroupSelectsTheFirstNewToggle) {
 TEST(Toggle, PrefabsWithGroupsAreUnloaded) {
   ScreenGame game;
   BundleWriter writer("tabs");
-  writer.Prefab("tabs",
-                [](GameObject& root) { root.AddComponent<Toggle>().SetGroup(&root.AddComponent<ToggleGroup>()); });
+  writer.PrefabText("tabs", R"({"ToggleGroup": {}, "children": [{"Toggle": {"group": "..", "isOn": false}},
+                                                                {"Toggle": {"group": ".."}}]})");
   const size_t before = Service<Assets>().Count();
   AssetBundle& bundle = *AssetBundle::OpenBytes(writer.Bytes());
-  const GameObject& copy = GameObject::Instantiate(*bundle.Load<GameObject>("tabs"));
-  EXPECT_TRUE(copy.GetComponent<ToggleGroup>()->AnyTogglesOn());
+  const GameObject& prefab = *bundle.Load<GameObject>("tabs");
+  prefab.GetComponentInChildren<Toggle>(true)->SetIsOn(true);  // a script chooses the tab that all copies show first
+  const GameObject& copy = GameObject::Instantiate(prefab);
+  EXPECT_EQ(copy.GetComponent<ToggleGroup>()->ActiveToggle(), copy.GetComponentInChildren<Toggle>());
   bundle.Unload(false);
   Assets::UnloadUnused();
   game.Frames(1);

@@ -83,7 +83,8 @@ local function NewEvent()
   -- those that were removed meanwhile.
   function event:Add(handler, owner)
     if type(handler) ~= "function" then error("a handler must be a function", 2) end
-    local copy = table.move(handlers, 1, #handlers, 1, {})
+    local copy = {}
+    for i, entry in ipairs(handlers) do copy[i] = entry end
     copy[#copy + 1] = {handler, owner}
     handlers = copy
   end

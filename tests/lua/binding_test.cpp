@@ -412,6 +412,7 @@ TEST_F(LuaBinding, RemovedFrameHandlersAreNotCalledAgain) {
 
 // Such as one for each move of a game that runs for days.
 TEST_F(LuaBinding, ThousandsOfFrameHandlersAreCalled) {
+  state.Run("table.move = nil");  // Lua 5.1 doesn't have this function, so games may define another one
   state.Run("calls = 0 for _ = 1, 9000 do Frame.Update:Add(function() calls = calls + 1 end) end");
   state.Update(1, 1);
   EXPECT_EQ(Eval("calls"), "9000");

@@ -410,7 +410,7 @@ TEST_F(LuaBinding, RemovedFrameHandlersAreNotCalledAgain) {
   EXPECT_EQ(Eval("log"), "close closed close new ");
 }
 
-// Such as one for each move of a game that runs for days.
+// A game that runs for days may add a handler for each move.
 TEST_F(LuaBinding, ThousandsOfFrameHandlersAreCalled) {
   state.Run("table.move = nil");  // Lua 5.1 doesn't have this function, so games may define another one
   state.Run("calls = 0 for _ = 1, 9000 do Frame.Update:Add(function() calls = calls + 1 end) end");

@@ -223,7 +223,7 @@ TEST(PathFinder, ChecksWalkableGroundExactly) {
   EXPECT_EQ(misses, 0);
   EXPECT_FALSE(finder.IsWalkable({5, 0.223f, 5}, 1e-5f));
   EXPECT_FALSE(finder.IsWalkable({15, 0.123f, 15}, 1e-5f));
-  // At a corner. Along edges, ARM processors get other last digits.
+  // The nearest position is a corner. On an edge, ARM processors would get other last digits.
   EXPECT_EQ(finder.GetNearestPos({-5, 9, -7}, PathFinderHelper::GroundAreaMask, 30), (Vector3{0, 0.123f, 0}));
 }
 

@@ -141,7 +141,7 @@ TEST(Toggle, RefilledGroupSelectsTheFirstNewToggle) {
   EXPECT_EQ(group.ActiveToggle(), first);
 }
 
-// Otherwise, a screen with tabs would be in memory once more whenever a player has opened it.
+// If such prefabs stayed, the game would need more memory each time that a player opens a screen with tabs.
 TEST(Toggle, PrefabsWithGroupsAreUnloaded) {
   ScreenGame game;
   BundleWriter writer("tabs");

@@ -82,7 +82,7 @@ void EventController::TriggerLuaEvent(std::string_view name, const lua::Any& a1,
       if (self.IsNil()) a2.IsNil() ? function.Call(a1) : function.Call(a1, a2);
       else a2.IsNil() ? function.Call(self, a1) : function.Call(self, a1, a2);
     } catch (const lua::Error& failure) {
-      GameLogger::Except("{0}\n{1}", failure, failure.traceback);
+      GameLogger::Except(failure);
     }
   }
 }

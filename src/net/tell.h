@@ -3,7 +3,6 @@
 
 #include "core/game_logger.h"
 #include "engine/callback.h"
-#include "lua/value.h"
 
 namespace net {
 
@@ -11,8 +10,6 @@ template <class... P, class... A>
 void Tell(const engine::Callback<void(P...)>& callback, const A&... arguments) {
   try {
     callback(arguments...);
-  } catch (const lua::Error& failure) {
-    core::GameLogger::Except("{0}\n{1}", failure, failure.traceback);
   } catch (const std::exception& failure) {
     core::GameLogger::Except(failure);
   }

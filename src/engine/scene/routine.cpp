@@ -14,7 +14,7 @@ void Routine::promise_type::unhandled_exception() {
   try {
     throw;
   } catch (const std::exception& error) {
-    Console::Exception(error.what());
+    Console::Exception(error);
   } catch (...) {
     Console::Exception("a routine ended with an unknown error");
   }
@@ -133,7 +133,7 @@ void RoutineScheduler::Run(bool endOfFrame) {
     try {
       over = IsOver(state->wait, clock);
     } catch (const std::exception& error) {
-      Console::Exception(error.what());
+      Console::Exception(error);
       state->stopped = true;
     }
     state->running = false;

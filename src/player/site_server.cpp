@@ -82,7 +82,7 @@ struct SiteServer::State {
     const auto size = std::filesystem::file_size(folder / path, missing);
     if (missing || !engine::IsSafeRelativePath(path))
       return Send(client, "HTTP/1.1 404 Not Found\r\nContent-Length: 9\r\n\r\nnot found");
-    // Send the file in pieces: the game gives up if reading a whole film takes longer than 3 seconds.
+    // Send the file in pieces: the game gives up if reading a whole video takes longer than 3 seconds.
     std::ifstream file(folder / path, std::ios::binary);
     std::string piece = "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(size) + "\r\n\r\n";
     while (!piece.empty()) {

@@ -279,7 +279,7 @@ TEST_F(BundleLoads, ShareOneDownloadPerPath) {
   EXPECT_EQ(game.LoadText("lost.ab"), "new");
 }
 
-// The check of a film can take seconds. It runs on another thread.
+// The check of a video can take seconds. It runs on another thread.
 TEST_F(BundleLoads, DontWaitForTheChecksOfOtherFiles) {
   game.Offer(path, fresh, 2);
   std::promise<void> end;

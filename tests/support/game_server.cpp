@@ -109,11 +109,12 @@ std::string GameServer::Message(uint16_t id, uint32_t protocolId, uint16_t error
   return (Number(id, 2) + Number(protocolId, 4) + Number(error, 2)).append(payload);
 }
 
-BusyServer::BusyServer() : _first(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
+BusyServer::BusyServer(int port, in_addr_t host)
+    : _listener(0, port, host), _first(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
   sockaddr_in address{};
   address.sin_family = AF_INET;
   address.sin_port = htons(uint16_t(_listener.port));
-  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  address.sin_addr.s_addr = htonl(host);
   if (connect(_first, reinterpret_cast<sockaddr*>(&address), sizeof address) != 0)
     throw std::runtime_error("the busy server is not there");
 }

@@ -18,10 +18,11 @@ void GameLogger::SetFilterState(bool on) {
 }
 
 bool GameLogger::HashString(const std::string& entry) {
+  const std::string_view text = BaseLogger::ComparedPart(entry);
   const std::lock_guard lock(queueLock);
   if (std::exchange(queueSession, BaseLogger::Session()) != queueSession) hashqueue.clear();
-  if (std::find(hashqueue.begin(), hashqueue.end(), entry) != hashqueue.end()) return true;
-  hashqueue.push_back(entry);
+  if (std::find(hashqueue.begin(), hashqueue.end(), text) != hashqueue.end()) return true;
+  hashqueue.emplace_back(text);
   if (hashqueue.size() > MAX_CACHE_QUEUE_NUM) hashqueue.pop_front();
   return false;
 }

@@ -325,7 +325,8 @@ TEST(ReleasePublisher, RejectsInvalidNamesVersionsAndAddresses) {
     EXPECT_THROW(PublishRelease(game.content, game.site, {.baseUrl = "http://a.com", .target = target}), ReleaseError) << target;
   for (const char* version : {"", "new", "1..2", "1.3", "1.2.150", "1.02.0", "0.1.2.3", "1.2.3.4.5", "2026.1.1"})
     EXPECT_THROW(PublishRelease(game.content, game.site, {.baseUrl = "http://a.com", .version = version}), ReleaseError) << version;
-  for (const char* address : {"", "httpfoo", "http://", "ftp://a.com", "http://a.com/ b", "http://a.com/{0}"})
+  for (const char* address :
+       {"", "httpfoo", "http://", "ftp://a.com", "http://a.com/ b", "http://a.com/a%20b", "http://a.com/{0}"})
     EXPECT_THROW(PublishRelease(game.content, game.site, {.baseUrl = address}), ReleaseError) << address;
   for (const char* backup : {"", "http://b.com", "b.com|c.com"})
     EXPECT_THROW(PublishRelease(game.content, game.site, {.baseUrl = "http://a.com", .backups = {backup}}), ReleaseError) << backup;

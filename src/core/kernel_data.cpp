@@ -27,7 +27,8 @@ std::string TextOf(const Json& value) {
 
 const Json* Member(const Json& object, const std::string& key) {
   if (!object.IsObject())
-    throw std::runtime_error("the kernel configuration has no object for the key \"" + key + "\"");
+    throw std::runtime_error("can't read \"" + key +
+                             "\" from the kernel configuration: the value around it isn't an object");
   const auto member = object.FindMember(Json(rapidjson::StringRef(key.data(), key.size())));
   return member == object.MemberEnd() ? nullptr : &member->value;
 }

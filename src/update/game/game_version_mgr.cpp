@@ -177,6 +177,16 @@ void GameVersionMgr::ForgetLostFiles() {
   ForgetOutdated(lost);
 }
 
+void GameVersionMgr::DeleteRemovedFiles() {
+  if (_server.resources.Size() == 0) return;  // the list can't be read
+  const size_t removed = _local.resources.RemoveIf([&](const GameResVerEntry& entry) {
+    const std::string& path = entry.filePath;
+    return !_server.resources.Find(path) && !DriverVersionMgr::Instance().IsOffered(path) &&
+           FileUtils::DeleteFile(PathUtils::GetPDResRealFilePath(path));
+  });
+  if (removed > 0) UpdateLocalVersionFile();
+}
+
 void GameVersionMgr::ForgetDamaged(const std::string& path) {
   const GameResVerEntry* local = _local.resources.Find(path);
   if (local && !local->version.empty() && !DeviceFiles::HasWhole(path, local->version))

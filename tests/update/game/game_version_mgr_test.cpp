@@ -106,6 +106,18 @@ TEST_F(GameVersions, FailedWritesKeepTheList) {
   EXPECT_EQ(File(), "a.ab,1,1,1\nb.ab,1,1,1\nc.ab,1,1,1\n#version,1,1,1\n#config,k:w\n");
 }
 
+TEST_F(GameVersions, RemovedFilesAreDeleted) {
+  for (const char* path : {"kept.ab", "level.ab", "removed.ab", "written by a script"}) Download(path);
+  lists.InitLocalVersion("kept.ab,1,1,1\nlevel.ab,1,1,1\nremoved.ab,1,1,1\n#version,1,1,1\n");
+  lists.DeleteRemovedFiles();
+  EXPECT_TRUE(IsThere("removed.ab")) << "without the server's list, nothing is known about the file";
+  lists.InitServerVersion("kept.ab,2,1,2,1\nlevel.ab,1,1,1,21\n");
+  lists.DeleteRemovedFiles();
+  EXPECT_FALSE(IsThere("removed.ab"));
+  for (const char* path : {"kept.ab", "level.ab", "written by a script"}) EXPECT_TRUE(IsThere(path)) << path;
+  EXPECT_EQ(File(), "level.ab,1,1,1\nkept.ab,1,1,1\n#version,1,1,1\n");
+}
+
 TEST_F(GameVersions, ANewInstallationKeepsOnlyNewerDownloads) {
   for (const char* path : {"newer.ab", "older.ab", "stray.ab", "own.ab"}) Download(path);
   const std::string application = "newer.ab,app,1,5\nolder.ab,app,1,5\nstray.ab,app,1,5\nshipped.ab,app,1,5\n"

@@ -48,7 +48,13 @@ void PackageExtraction::Run(const std::stop_token& stop) {
   int64_t done = 0, portionSize = 0;
   for (const GameResVerEntry& entry : _entries) {
     if (stop.stop_requested()) return;
-    if (!Extract(entry, stop)) continue;
+    if (!Extract(entry, stop)) {
+      if (portion.empty()) continue;
+      // The disk may be full. Moving the extracted files into place removes the old ones, so try again afterwards.
+      MoveIntoPlace(std::exchange(portion, {}));
+      portionSize = 0;
+      if (!Extract(entry, stop)) continue;
+    }
     portion.push_back(entry);
     portionSize += entry.byteSize;
     done += entry.byteSize;

@@ -109,7 +109,7 @@ void DLCItem::DLCDown() {
   GameUpdater::GetResDownloadInfo(entry.filePath, url, md5);
   GameVersionMgr::Instance().ForgetOutdated({entry});
   _loader = std::make_unique<SWDownloadFile>(url, md5, core::PathUtils::GetPDResRealFilePath(entry.filePath),
-                                             DLCUpdaterVIP::GetSupportBreakPointResume());
+                                             DLCUpdaterVIP::GetSupportBreakPointResume(), entry.byteSize);
   _loader->SetSpeedLimit(_speed);
   _loader->Start(
       [this, &entry, url, md5](int32_t result, const std::string& server) { OnFile(entry, url, md5, result, server); });

@@ -78,7 +78,8 @@ class Published {
     _server.emplace(site, old ? std::atoi(old->c_str()) : 0);
     const app::ReleaseOptions release{.baseUrl = _server->Url(),
                                       .kernelConfig = engine::ReadFile(site / "kernel.json").value_or("{}"),
-                                      .audience = "default"};
+                                      .audience = "default",
+                                      .deletesOldFiles = true};
     app::PublishRelease(content, site, release);
     if (fs::exists(package)) {
       app::MoveApplicationPackage(package, release);

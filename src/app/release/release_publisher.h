@@ -34,6 +34,8 @@ struct ReleaseOptions {
   // Also create an update package: a zip archive with the files of the base game that have changed since the last
   // release. Ignored if that release had another `version`.
   bool updatePackage = false;
+  // Delete the files that only earlier releases need. Players must not be downloading them at this time.
+  bool deletesOldFiles = false;
 };
 
 struct ReleaseSummary {

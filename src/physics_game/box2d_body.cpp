@@ -293,7 +293,10 @@ void Box2DBody::CatchUp() const {
   transform.SetPosition({place.x, place.y, transform.Position().z});
   if (objType == OBJ_TYPE::Bullet) return;
   Vector3 turn = transform.EulerAngles();
-  turn.z = NormalizeAngle(body->GetAngle()).AsFloat() * 57.29578f;
+  const float angle = NormalizeAngle(body->GetAngle()).AsFloat() * 57.29578f;
+  // As in `SyncTransform`, an object that turns with its body loses its other angles.
+  if (std::abs(DeltaAngle(turn.z, angle)) > SyncAngleThreshold) turn = {};
+  turn.z = angle;
   transform.SetEulerAngles(turn);
 }
 

@@ -191,6 +191,8 @@ Routine UMain::HandleGameStart() {
   if (DriverConfig::Instance().isCheckUpdate) {
     update::GameUpdater::InitUpdater();
     update::GameUpdater::simLogRespond() = &ApmSystem::SendAP;
+    auto variants = UpdateVariantTable();
+    co_await std::move(variants);
     auto update = UpdateGameReses();
     co_await std::move(update);
     update::GameUpdater::simLogRespond() = {};
@@ -271,6 +273,17 @@ Routine UMain::GamePrepare() {
   resources.SetResVarLevel(UMainHelper::CheckResVarLevel());
   resources::ExtraResVariantUtil::extraResType() = UMainData::extraResType() = UMainHelper::CheckExtraResType();
   co_await NextFrame{};
+}
+
+// Downloads the table of picture variants before everything else. The old table doesn't contain new pictures, so the
+// update would download all their variants, also those for other phones.
+Routine UMain::UpdateVariantTable() {
+  const std::string table = TPHelper::GetTPPath(resources::VariantTable);
+  if (!GameVersionMgr::Instance().IsNeedToUpdate(table)) co_return;
+  update::UMainUpdateHelper download;
+  for (download.StartLoad(table, 0); !download.done(); download.Update()) co_await NextFrame{};
+  auto prepare = GamePrepare();
+  co_await std::move(prepare);
 }
 
 Routine UMain::UpdateGameReses() {

@@ -34,6 +34,7 @@ class UMain : public AppBase {
   engine::Routine HandleGameLoadingViewShow();
   void HandleGameConfirmViewShow();
   engine::Routine GamePrepare();
+  engine::Routine UpdateVariantTable();
   engine::Routine UpdateGameReses();
   void GameInitLoad();
 

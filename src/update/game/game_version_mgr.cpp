@@ -178,7 +178,7 @@ void GameVersionMgr::ForgetLostFiles() {
 }
 
 void GameVersionMgr::DeleteRemovedFiles() {
-  if (_server.resources.Size() == 0) return;  // the list can't be read
+  if (_server.resources.Size() == 0) return;  // the server's list couldn't be read
   const size_t removed = _local.resources.RemoveIf([&](const GameResVerEntry& entry) {
     const std::string& path = entry.filePath;
     return !_server.resources.Find(path) && !DriverVersionMgr::Instance().IsOffered(path) &&

@@ -181,8 +181,10 @@ void GameVersionMgr::DeleteRemovedFiles() {
   if (_server.resources.Size() == 0) return;  // the server's list couldn't be read
   const size_t removed = _local.resources.RemoveIf([&](const GameResVerEntry& entry) {
     const std::string& path = entry.filePath;
-    return !_server.resources.Find(path) && !DriverVersionMgr::Instance().IsOffered(path) &&
-           FileUtils::DeleteFile(PathUtils::GetPDResRealFilePath(path));
+    if (_server.resources.Find(path) || DriverVersionMgr::Instance().IsOffered(path)) return false;
+    // Keep the versions of files in the application package, because a later release may need these files again.
+    const std::string file = PathUtils::GetPDResRealFilePath(path);
+    return FileUtils::IsFileExists(file) && FileUtils::DeleteFile(file);
   });
   if (removed > 0) UpdateLocalVersionFile();
 }

@@ -108,14 +108,15 @@ TEST_F(GameVersions, FailedWritesKeepTheList) {
 
 TEST_F(GameVersions, RemovedFilesAreDeleted) {
   for (const char* path : {"kept.ab", "level.ab", "removed.ab", "written by a script"}) Download(path);
-  lists.InitLocalVersion("kept.ab,1,1,1\nlevel.ab,1,1,1\nremoved.ab,1,1,1\n#version,1,1,1\n");
+  lists.InitLocalVersion("packaged.ab,1,1,1\nkept.ab,1,1,1\nlevel.ab,1,1,1\nremoved.ab,1,1,1\n#version,1,1,1\n");
   lists.DeleteRemovedFiles();
   EXPECT_TRUE(IsThere("removed.ab")) << "without the server's list, nothing is known about the file";
   lists.InitServerVersion("kept.ab,2,1,2,1\nlevel.ab,1,1,1,21\n");
   lists.DeleteRemovedFiles();
   EXPECT_FALSE(IsThere("removed.ab"));
   for (const char* path : {"kept.ab", "level.ab", "written by a script"}) EXPECT_TRUE(IsThere(path)) << path;
-  EXPECT_EQ(File(), "level.ab,1,1,1\nkept.ab,1,1,1\n#version,1,1,1\n");
+  EXPECT_EQ(File(), "level.ab,1,1,1\nkept.ab,1,1,1\npackaged.ab,1,1,1\n#version,1,1,1\n")
+      << "a later release may need the file in the application package again";
 }
 
 TEST_F(GameVersions, ANewInstallationKeepsOnlyNewerDownloads) {

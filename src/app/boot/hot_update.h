@@ -19,8 +19,10 @@ namespace app {
 class HotUpdate {
  public:
   // `isReleaseChanged`: the application was installed over an older one.
-  explicit HotUpdate(bool isReleaseChanged) : _isReleaseChanged(isReleaseChanged) {}
+  explicit HotUpdate(bool isReleaseChanged);
   engine::Routine Run();
+  // Updates only this file.
+  engine::Routine UpdateFile(const std::string& path);
 
  private:
   using Package = update::GameUpdatePkgVerEntry;

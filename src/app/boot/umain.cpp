@@ -280,8 +280,9 @@ Routine UMain::GamePrepare() {
 Routine UMain::UpdateVariantTable() {
   const std::string table = TPHelper::GetTPPath(resources::VariantTable);
   if (!GameVersionMgr::Instance().IsNeedToUpdate(table)) co_return;
-  update::UMainUpdateHelper download;
-  for (download.StartLoad(table, 0); !download.done(); download.Update()) co_await NextFrame{};
+  HotUpdate update(_isAppGRV);
+  auto download = update.UpdateFile(table);
+  co_await std::move(download);
   auto prepare = GamePrepare();
   co_await std::move(prepare);
 }

@@ -105,12 +105,17 @@ TEST(Boot, DownloadsOnlyMissingAndChangedFiles) {
 
 TEST(Boot, DownloadsOnlyTheNeededVariantOfNewPictures) {
   PublishedGame game;
+  const std::string backup = game.server.Url({}, 1);
+  game.options.backups = {backup.substr(7, backup.size() - 8)};
   game.Publish();
   game.Install();
   game.Write("assets/ui/frame.png", engine::EncodePng(engine::Image(2, 2)));
   game.Write("assets/ui/frame@hd.png", engine::EncodePng(engine::Image(4, 4)));
   game.Publish();
+  game.server.Fail("public/res/VeskThemePark/mmo/abVarList_2.ab", update::SWDownloader::Attempts, 503);
+  update::SWDownloader::retryWait = 1;
   EXPECT_TRUE(Start(game).Says("hello"));
+  update::SWDownloader::retryWait = 4000;
   const Paths requested = game.Requested();
   EXPECT_TRUE(requested.contains("public/res/ui/frame_2.ab"));
   EXPECT_FALSE(requested.contains("public/res/ui/frame_2.hd"));

@@ -36,6 +36,12 @@ engine::Routine ResDownloadHelper::StartDownload() {
     if (url == failed && isServerWorking && servers) url = servers->UrlOnNextServer(url);
     if (url == failed) break;
   }
+  if (!_wrongUrl.empty()) {
+    bool ignored;
+    auto ask = TryServer(_wrongUrl + "?v=" + net::GetRandomVerStr(), ignored);
+    co_await std::move(ask);
+    if (uwr) co_return;
+  }
   co_await engine::NextFrame{};
 }
 
@@ -53,6 +59,7 @@ engine::Routine ResDownloadHelper::TryServer(std::string url, bool& isServerWork
       if (**isValid) co_return;
       DisposeUWR();
       engine::RenewConnections();
+      _wrongUrl = url;
       co_return;
     }
     GameLogger::Warning("[ResDownloadHelper] [{0}]: download failed ({1})-({2})", number, url, uwr->Error());

@@ -113,6 +113,7 @@ class SWDownloader {
   bool _isPaused = false;
   bool _hasOldPart = false;  // the temporary file begins with a part from an earlier transfer
   bool _isRefused = false;   // the server sends neither the missing part nor the whole file
+  bool _avoidsCaches = false;  // a cache may have stored a wrong file for the URL, so use other URLs
   std::optional<Record> _failure;
   std::unique_ptr<engine::HttpStream> _stream;
 

@@ -45,8 +45,12 @@ TEST(CustomMeshImage, PassesTheSpriteRectangleToTheShader) {
   EXPECT_EQ(build({DataType::Empty, DataType::UV0Area}, {Location::Uv1, Location::Empty}), plain);
   EXPECT_EQ(build({DataType::UV0Area, DataType::UV0Area}, {Location::Uv1}), plain);
   EXPECT_TRUE(game.console.Has("settingTypeList.Count != settingLocationList.Count: 2 - 1"));
-  image.GetSprite()->border = {1, 0, 0, 0};
   image.SetType(ImageType::Sliced);
+  image.GetRect()->SetSizeDelta({0, 100});
+  build({DataType::UV0Area}, {Location::Uv1});
+  EXPECT_FALSE(game.console.Has("currentVertCount")) << "without a border, the mesh is a single quad of any size";
+  image.GetSprite()->border = {1, 0, 0, 0};
+  image.GetRect()->SetSizeDelta({100, 100});
   build({DataType::UV0Area}, {Location::Uv1});
   EXPECT_TRUE(game.console.Has("currentVertCount: 8"));
 }

@@ -1,6 +1,6 @@
 // The mathematical functions of another C library, for the program `test_same_battle`. C libraries may round to either
-// of the two numbers next to the exact result. That of this machine nearly always returns the nearer one. The functions
-// below always return the other one, unless the result is exact.
+// of the two numbers next to the exact result. This machine's C library nearly always returns the nearer one. The
+// functions below always return the other one, unless the result is exact.
 #include <cmath>
 #include <limits>
 

@@ -326,7 +326,7 @@ Routine HotUpdate::UpdateFile(const std::string& path) {
   versions.GetServerResVV(path, md5, svn);
   _files = {{path, md5, versions.GetServerResByte(path), svn}};
   _filesSize = _files[0].byteSize;
-  _all.singleFilesUpdateProgPercent = 0;  // the progress bar is for the whole update
+  _all.singleFilesUpdateProgPercent = 0;  // this file doesn't move the progress bar
   return FetchFiles();
 }
 

@@ -39,7 +39,8 @@ engine::HttpOptions StoreDownload::OptionsOf(const std::string& path, const std:
   const int32_t size = update::GameVersionMgr::Instance().GetServerResByte(path);
   return {.url = url,
           .maxBytes = size > 0 ? engine::Service<engine::Limits>().MaxFileSize(size) : 0,
-          .connectTimeout = ResDownloadHelper::timeOutLimit * 0.9};  // its error message says more than the time-out
+          // Give up connecting shortly before the time-out, because the error message then says more.
+          .connectTimeout = ResDownloadHelper::timeOutLimit * 0.9};
 }
 
 engine::Routine StoreDownload::Fetch(std::string path, std::string md5, int32_t svn, bool& isThere) {

@@ -104,7 +104,7 @@ TEST(ApmSystem, SendsLogEntriesWithinARateLimit) {
   GameLogger::UnRegisterLogMsgCallBack(&ApmSystem::SendLog);
 }
 
-TEST(ApmSystem, ReportsAnEqualConsoleMessageOfManyScriptLinesOnce) {
+TEST(ApmSystem, ReportsRepeatedConsoleMessagesOnce) {
   ReportingGame game;
   core::GameLogger::RegisterLogMsgCallBack(&ApmSystem::SendLog);
   core::GameLogger::SetShowStackState(false);

@@ -379,7 +379,7 @@ TEST(Boot, RetriesAfterInvalidServerResponses) {
 }
 
 // Such a page can stay in the caches for months.
-TEST(Boot, DownloadsFilesForWhichACacheHasStoredAMaintenancePage) {
+TEST(Boot, IgnoresMaintenancePagesFromCaches) {
   PublishedGame game;
   game.Write("levels.txt", "0 park/");
   game.Write("assets/park/tree.txt", "a tree");

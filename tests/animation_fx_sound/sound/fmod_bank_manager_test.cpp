@@ -57,7 +57,8 @@ TEST_F(SoundBanks, LoadAgainAfterAFailure) {
   Load("wet", "b");
   ASSERT_TRUE(IsSettled("wet"));
   EXPECT_FALSE(game.Exists(file));
-  EXPECT_EQ(game.server.Requests(game.OnServer("FMOD/wet.bank")).size(), 1u);
+  EXPECT_EQ(game.server.Requests(game.OnServer("FMOD/wet.bank")).size(), 2u)
+      << "one download for both loads. It sends a second request, because a cache may have stored a wrong file";
   EXPECT_EQ(loaded, "");
   game.Write(file, "damaged");
   Load("wet", "c");

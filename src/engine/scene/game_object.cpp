@@ -1,6 +1,7 @@
 #include "engine/scene/game_object.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/console.h"
 #include "engine/player.h"
@@ -315,7 +316,10 @@ void GameObject::ForEachComponent(const std::function<void(Component&)>& call) {
 
 bool GameObject::SendMessage(std::string_view message, std::string_view text) {
   bool understood = false;
-  ForEachComponent([&](Component& receiver) { understood |= receiver.OnMessage(message, text); });
+  ForEachComponent([&](Component& receiver) {
+    const bool wasUnderstood = std::exchange(understood, true);  // stays true if `OnMessage` throws
+    understood = receiver.OnMessage(message, text) || wasUnderstood;
+  });
   return understood;
 }
 
